@@ -94,7 +94,8 @@ std::string whyIsolated()
 {
     constexpr u32 ADDRESS_CONFLICT = 0x2;
     if (sysErrorBitsGet() & ADDRESS_CONFLICT)
-        return "Another device has this panel's network or Ethernet address, so the panel has left the network. Start it "
+        return "Another device has this panel's network or Ethernet address, so the panel has left the network. Start "
+               "it "
                "with another --address; --set mac= gives it another Ethernet address";
     const std::string mainframe = board::knownMainframe();
     return "The panel has found no mainframe " + (mainframe.empty() ? "" : "at " + mainframe + ' ') +
@@ -114,7 +115,8 @@ void waitForPanel()
         return;
     taskDelay(LAMP_TICKS);
     if (*phase == OP_NORMAL)
-        printErr("\nThe panel is ready. Try \"panel\", \"press 0x0010\" and \"panel\" again; \"help\" names all commands.\n");
+        printErr("\nThe panel is ready. Try \"panel\", \"press 0x0010\" and \"panel\" again; \"help\" names all "
+                 "commands.\n");
     else
         printErr("\n%s. \"help\" names all commands.\n", whyIsolated().c_str());
 }

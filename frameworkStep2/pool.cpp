@@ -14,10 +14,7 @@ CsmPool* Csm_pool_pt = nullptr;
 static u8 csmUtilDiag = 0;
 static char csmUtilDiagDest[16] = "";
 
-static void CsmUtilDiagDest(const char* host)
-{
-    std::snprintf(csmUtilDiagDest, sizeof csmUtilDiagDest, "%s", host);
-}
+static void CsmUtilDiagDest(const char* host) { std::snprintf(csmUtilDiagDest, sizeof csmUtilDiagDest, "%s", host); }
 
 SHELL_VARIABLE(csmUtilDiag);
 SHELL_COMMAND_AS("csmUtilDiagDest", &CsmUtilDiagDest);

@@ -30,7 +30,7 @@ RetVal SerialMta::Init()
 {
     mailbox.Activate();
     RetVal result = RV_OK;
-    for (u32 port = 1; SmpteCep & endPoint : endPoints)
+    for (u32 port = 1; auto& endPoint : endPoints)
         result = endPoint.open(mailbox, port++);
     return result;
 }

@@ -70,8 +70,8 @@ public:
                 continue;
             timespec time;
             std::memcpy(&time, CMSG_DATA(CMSG_FIRSTHDR(&header)), sizeof time);
-            return Clock::time_point(std::chrono::duration_cast<Clock::duration>(std::chrono::seconds(time.tv_sec) +
-                                                                                 std::chrono::nanoseconds(time.tv_nsec)));
+            return Clock::time_point(std::chrono::duration_cast<Clock::duration>(
+                std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec)));
         }
     }
 
@@ -117,7 +117,8 @@ private:
             }
             const u16 size = static_cast<u16>(datagram.written().size() - sizeof(u16));
             std::memcpy(bytes.data(), &size, sizeof size);
-            sendto(line, bytes.data(), datagram.written().size(), 0, reinterpret_cast<const sockaddr*>(&panels), sizeof panels);
+            sendto(line, bytes.data(), datagram.written().size(), 0, reinterpret_cast<const sockaddr*>(&panels),
+                   sizeof panels);
             std::this_thread::sleep_until(next += 5ms);
         }
     }
@@ -234,7 +235,8 @@ int main()
     std::this_thread::sleep_for(5s);
 
     const double bare = shareOfBareLoop();
-    tell("idle, beyond a bare loop of 5 ms sleeps", processorShare([&] { return board.processorSeconds(); }) - bare, "% of a core", 1);
+    tell("idle, beyond a bare loop of 5 ms sleeps", processorShare([&] { return board.processorSeconds(); }) - bare,
+         "% of a core", 1);
     // What a wake costs differs from machine to machine, how often the panel wakes doesn't.
     const long wakes = board.wakes();
     std::this_thread::sleep_for(5s);

@@ -14,7 +14,7 @@ bool equalIgnoringCase(std::string_view one, std::string_view other);
 
 // Answers whether the field changed. A text without a visible character becomes "?" where it must not be blank.
 bool storeText(std::span<u8> field, std::string_view text, bool isNeverBlank = false);
-bool repairText(std::span<u8> field);  // false: there was something to repair
+bool repairText(std::span<u8> field);                        // false: there was something to repair
 void putText(std::vector<u8>& data, std::string_view text);  // at the end of a message
 
 // The same for a field whose text ends with a zero.

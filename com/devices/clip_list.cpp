@@ -89,10 +89,11 @@ static void print(const TClip& c, bool isKey)
     io::printf("Name %.*s --- id %#x ---- ", static_cast<int>(name.size()), name.data(), c.id + 0u);
     if (!isKey)
         io::printf("kCode %#x ---- ", c.keyCode + 0u);
-    io::printf("clipLen %#x ---- standard %#x  ---- playPos %#x \n        --- MarkIn %#x ---- MarkOut %#x ---- Loop %#x "
-               "---- Bounce %#x ---- AudioInGroups %#x ---- ",
-               c.length + 0u, c.standard + 0u, c.playPositioner + 0u, c.markIn + 0u, c.markOut + 0u, c.loop + 0u,
-               c.bounce + 0u, c.audioInGroup + 0u);
+    io::printf(
+        "clipLen %#x ---- standard %#x  ---- playPos %#x \n        --- MarkIn %#x ---- MarkOut %#x ---- Loop %#x "
+        "---- Bounce %#x ---- AudioInGroups %#x ---- ",
+        c.length + 0u, c.standard + 0u, c.playPositioner + 0u, c.markIn + 0u, c.markOut + 0u, c.loop + 0u,
+        c.bounce + 0u, c.audioInGroup + 0u);
     if (!isKey)
         io::printf("AudioMuteGroup %#x ---- ", c.audioMuteGroup + 0u);
     io::printf("PlayMode %#x  \n", c.playMode + 0u);

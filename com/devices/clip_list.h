@@ -43,8 +43,8 @@ public:
     bool FindClip(s32 id) const { return clips.contains(id); }
     enum Range : s32 { CLIPS = 0, STILLS = FIRST_STILL };
     bool FindName(std::string_view name, Range among, s32 except = -1) const;
-    s32 GetLastClipID() const;   // 0: there is none
-    s32 GetLastStillID() const;  // without FIRST_STILL
+    s32 GetLastClipID() const;                                            // 0: there is none
+    s32 GetLastStillID() const;                                           // without FIRST_STILL
     int NumberOfClips() const { return static_cast<int>(clips.size()); }  // and stills
     const std::map<s32, Entry>& all() const { return clips; }
     void OnShowState() const;

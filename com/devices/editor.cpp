@@ -32,8 +32,8 @@ static std::array<FamilyMap, EditorInputMap::FAMILIES> maps = [] {
     };
     all[EditorInputMap::HXL100].inputs[9] = 0x90;
     auto& hxl200 = all[EditorInputMap::HXL200].inputs;
-    for (const auto& [source, input] : {std::pair{21, 0xA1}, {22, 0xA2}, {23, 0xD0}, {24, 0xA0}, {33, 0xA3},
-                                        {37, 0x90}, {38, 0x91}, {39, 0x92}})
+    for (const auto& [source, input] :
+         {std::pair{21, 0xA1}, {22, 0xA2}, {23, 0xD0}, {24, 0xA0}, {33, 0xA3}, {37, 0x90}, {38, 0x91}, {39, 0x92}})
         hxl200[static_cast<std::size_t>(source)] = static_cast<u8>(input);
     for (u8 source = 48; source <= 75; ++source)
         hxl200[source] = source - 27;
@@ -158,7 +158,8 @@ void CVsdCtl::setInput(CVideoObjectMsg& msg, const Keyword& row)
     if (!msg.hasValue() || !data.take(source) || source >= EditorInputMap::SOURCES || !data.take(sent))
         return msg.refuse();
     const Number now = value(row.field, source);
-    store(row.field, source, sent == EditorInputMap::NO_INPUT ? sent : input(noInput).applied(now, sent, msg.isStep(), 1));
+    store(row.field, source,
+          sent == EditorInputMap::NO_INPUT ? sent : input(noInput).applied(now, sent, msg.isStep(), 1));
     feedbackBits.Reset(row.kw);
     answer(msg, std::array<u8, 2>{source, static_cast<u8>(value(row.field, source))});
 }
@@ -214,8 +215,9 @@ bool CVsdCtl::OnShowState()
         for (const u8 value : values)
             io::printf(" %02x", value);
     };
-    io::printf("\n----------------- VsdCtl state ----------------------\n name = '%s'\n type = '%s', port = %d, delay = %d",
-               GetName(), std::string(textIn(e.type)).c_str(), e.port, e.delay);
+    io::printf(
+        "\n----------------- VsdCtl state ----------------------\n name = '%s'\n type = '%s', port = %d, delay = %d",
+        GetName(), std::string(textIn(e.type)).c_str(), e.port, e.delay);
     map("ME map", a.meMap);
     map("aux map", a.auxMap);
     map(a.isInputMapOn != 0 ? "input map (enabled)" : "input map (disabled)", a.inputMap);

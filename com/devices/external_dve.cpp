@@ -15,7 +15,8 @@ const KeywordTable& CExtDve::keywords()
     using E = TExtDveEnvironment;
     static constexpr u16 EFFECTS = std::size(A{}.effects), DISTANCE = sizeof(effectInfoType);
     static constexpr Rule port = range(0, 15), auxBus = range(0, 48), anyInput = range(0, 0xFF);
-    static constexpr Special sends{.actuate = call<&CExtDve::setSends>, .check = call<&CExtDve::checkSends>,
+    static constexpr Special sends{.actuate = call<&CExtDve::setSends>,
+                                   .check = call<&CExtDve::checkSends>,
                                    .answer = call<&CExtDve::answerSends>};
     // clang-format off
     static constexpr Keyword own[] = {
@@ -141,7 +142,7 @@ void CExtDve::answerAssignments(CVideoObjectMsg& msg, const Keyword& row)
 void CExtDve::checkNames(CVideoObjectMsg& msg, const Keyword&)
 {
     bool isSound = true;
-    for (int number = 0; effectInfoType& effect : record<TAppSetDve>().effects) {
+    for (int number = 0; auto& effect : record<TAppSetDve>().effects) {
         ++number;
         isSound &= repairText(effect.identifier);
         if (msg.bfd.andInit)

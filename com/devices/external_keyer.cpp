@@ -13,8 +13,7 @@ const KeywordTable& CExternKey::keywords()
     static constexpr Rule level = range(0, 4095), around = range(-2048, 2047), hue = range(-32768, 32767, wraps),
                           auxBus = range(0, 48), returned = range(0, 96);
     static constexpr u32 keyModes[] = {1, 2, 3}, inputModes[] = {0, 1, 2, 4},
-                                   keyModeDisplays[] = {0x10, 0x11, 0x12, 0x20, 0x21, 0x22,
-                                                        0x23, 0x30, 0x31, 0x40, 0x50, 0x60};
+                         keyModeDisplays[] = {0x10, 0x11, 0x12, 0x20, 0x21, 0x22, 0x23, 0x30, 0x31, 0x40, 0x50, 0x60};
     static constexpr auto backgrounds = [] {  // the buses of the switcher, and its special ones
         std::array<u32, 47> all{};
         for (u32 i = 0; i < all.size(); ++i)

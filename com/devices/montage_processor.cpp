@@ -163,7 +163,8 @@ bool CMpMontProc::OnShowState()
     static constexpr const char* LATCHES[] = {"horiz", "vert", "horiz+vert", "horiz+vert+inv"};
     const TMpMontProc& s = record<TMpMontProc>();
     const auto isOn = [](const char* name, u8 flag) { io::printf("  %-13s=%s\n", name, flag != 0 ? "true" : "false"); };
-    io::printf("CMpMontProc : OnShowState()\n-----------------------------\nState :\n  freezeIndex  =%d\n", s.freezeIndex);
+    io::printf("CMpMontProc : OnShowState()\n-----------------------------\nState :\n  freezeIndex  =%d\n",
+               s.freezeIndex);
     isOn("freezeOn[0]", s.freezeOn[0]);
     isOn("freezeOn[1]", s.freezeOn[1]);
     isOn("freezeOn[2]", s.freezeOn[2]);

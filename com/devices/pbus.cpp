@@ -139,7 +139,8 @@ bool CExtPBus::OnShowState()
     io::printf("\n----------------- Environment Machine ---------------\n Enable = %x ", e.enabledMachines + 0);
     for (int machine = 0; machine < E::MACHINES; ++machine) {
         io::printf("\n-------------------\nDevice%d  %s\nEnable%d  ", machine,
-                   std::string(textIn(e.machines[machine])).c_str(), static_cast<int>(e.enabledMachines >> machine & 1));
+                   std::string(textIn(e.machines[machine])).c_str(),
+                   static_cast<int>(e.enabledMachines >> machine & 1));
         for (int trigger = 0; trigger < E::TRIGGERS; ++trigger) {
             const int reference = e.references[machine][trigger];
             io::printf("\nMa %d Trig%d  Ref %d", machine, trigger, reference);

@@ -18,7 +18,8 @@ const KeywordTable& CRamRecCommon::keywords()
     static constexpr Rule number = range(0, 0xFFFF), clip = range(0, V::CLIPS - 1).keptUpTo(V::NONE),
                           still = range(0, 99).keptUpTo(V::NONE), keyMode = range(0, 2);
     static constexpr Special asked{resets | silent}, images{.actuate = call<&CRamRecCommon::setImages>};
-    static constexpr Special stills{.actuate = call<&CRamRecCommon::takeStills>, .at = TEXT(V, stills[0].image.name).each(V::STILLS, sizeof(TStill))},
+    static constexpr Special stills{.actuate = call<&CRamRecCommon::takeStills>,
+                                    .at = TEXT(V, stills[0].image.name).each(V::STILLS, sizeof(TStill))},
         clips{.actuate = call<&CRamRecCommon::takeClips>, .at = TEXT(V, clips[0].name).each(V::CLIPS, sizeof(TImage))};
     // clang-format off
     static constexpr Keyword rows[] = {
@@ -263,10 +264,11 @@ static void print(const char* kind, int number, const TImage& image, int length)
 {
     const std::string_view name = terminatedIn(image.name), remark = terminatedIn(image.remark);
     const auto& d = image.date;
-    io::printf("%s %03i: name %.*s, date %i %i %i %i %i %i, version %x length %x mode %x loop %x options %x\nremark %.*s\n",
-               kind, number, static_cast<int>(name.size()), name.data(), d[0], d[1], d[2] | d[3] << 8, d[4], d[5], d[6],
-               image.version, static_cast<unsigned>(length), image.mode + 0, image.loop + 0, image.options,
-               static_cast<int>(remark.size()), remark.data());
+    io::printf(
+        "%s %03i: name %.*s, date %i %i %i %i %i %i, version %x length %x mode %x loop %x options %x\nremark %.*s\n",
+        kind, number, static_cast<int>(name.size()), name.data(), d[0], d[1], d[2] | d[3] << 8, d[4], d[5], d[6],
+        image.version, static_cast<unsigned>(length), image.mode + 0, image.loop + 0, image.options,
+        static_cast<int>(remark.size()), remark.data());
 }
 
 bool CRamRecCommon::OnShowState()
@@ -283,7 +285,8 @@ bool CRamRecCommon::OnShowState()
     bytes("outputCrossbar", c.outputCrossbar);
     bytes("architectureGroup", c.architectureGroup);
     constexpr int UNTOLD = 0;  // reading a still is a command, which leaves no value
-    const CRamRecChannel* const first = CDataBase::GetInstance()->GetEntry({CD_RECORDER, CRamRecChannel::FIRST_INSTANCE});
+    const CRamRecChannel* const first =
+        CDataBase::GetInstance()->GetEntry({CD_RECORDER, CRamRecChannel::FIRST_INSTANCE});
     io::printf("pixTransferChannel=%d\npixTransferReadClip=%d\npixTransferReadStill=%d\n"
                "pixTransferWriteClip=%s length=%x\npixTransferWriteStill=%s id=%#x\nrecordMaxLen = %#x\nfreeMem = %#x\n"
                "videoKeyMode1 = %#x  videoKeyMode2 = %#x videoKeyMode3 = %#x\n",

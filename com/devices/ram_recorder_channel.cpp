@@ -16,8 +16,7 @@ const KeywordTable& CRamRecChannel::keywords()
 {
     using C = TChanging;
     static constexpr Rule edge = range(0, 0x7FE), end = range(1, 0x7FF), offset = range(-2048, 2047);
-    static constexpr Special area{.check = call<&CRamRecChannel::checkArea>,
-                                  .then = call<&CRamRecChannel::settleArea>};
+    static constexpr Special area{.check = call<&CRamRecChannel::checkArea>, .then = call<&CRamRecChannel::settleArea>};
     static constexpr Special audioGroup{.actuate = call<&CRamRecChannel::setAudioGroup>,
                                         .check = call<&CRamRecChannel::checkAudioGroups>,
                                         .answer = bitByBit<4>};
@@ -162,9 +161,16 @@ CRamRecChannel::Axis CRamRecChannel::axisOf(int axis)
     const int seen = row == nullptr ? 0 : axis == 0 ? row->pixels : row->lines;
     const int size = seen + (axis == 1 && VideoStandardIsSD(standard));  // with the second half of a line
     const auto kw = [axis](u8 first) { return static_cast<u8>(first + axis); };
-    return {channel.recordStart[axis], channel.recordEnd[axis], channel.playStart[axis], channel.playEnd[axis],
-            kw(ActiveAreaRecordPosX),  kw(ActiveAreaRecEndX),   kw(ActiveAreaPlayOutPosX), kw(ActiveAreaPlayEndX),
-            size,                      seen - 1};
+    return {channel.recordStart[axis],
+            channel.recordEnd[axis],
+            channel.playStart[axis],
+            channel.playEnd[axis],
+            kw(ActiveAreaRecordPosX),
+            kw(ActiveAreaRecEndX),
+            kw(ActiveAreaPlayOutPosX),
+            kw(ActiveAreaPlayEndX),
+            size,
+            seen - 1};
 }
 
 void CRamRecChannel::set(Stored<s16>& value, int next, u8 kw)
@@ -309,7 +315,8 @@ bool CRamRecChannel::OnShowState()
 {
     const T& c = record<T>();
     const auto time = [](const char* name, const T::Timecode& value) {
-        io::printf("%s %d %d %d %d\n", name, bcd2bin(value[0]), bcd2bin(value[1]), bcd2bin(value[2]), bcd2bin(value[3]));
+        io::printf("%s %d %d %d %d\n", name, bcd2bin(value[0]), bcd2bin(value[1]), bcd2bin(value[2]),
+                   bcd2bin(value[3]));
     };
     io::printf("******* CRamRecChannel *******\nsizeof(TRamRecChannelOperational)=0x%-4.4x\n"
                "Operational : source=0x%-8.8x pointer %p\nvtrCtl.tmcState=%d\n",

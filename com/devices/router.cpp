@@ -86,7 +86,9 @@ void CExtAuxBus::takeNames(CVideoObjectMsg& msg, const Keyword&)
 
 void CExtAuxBus::takeAudioNames(CVideoObjectMsg& msg, const Keyword&)
 {
-    const auto isBus = [](u8 co) { return co == 0 || (co >= FIRST_ROUTER_BUS && co < FIRST_ROUTER_BUS + ROUTER_BUSES); };
+    const auto isBus = [](u8 co) {
+        return co == 0 || (co >= FIRST_ROUTER_BUS && co < FIRST_ROUTER_BUS + ROUTER_BUSES);
+    };
     Reader data(msg.data);
     std::array<u8, 2> buses{};
     if (!data.take(buses) || !std::ranges::all_of(buses, isBus))
@@ -158,8 +160,10 @@ bool CExtAuxBus::OnShowState()
 const KeywordTable& CExtAuxBusName::keywords()
 {
     static constexpr Keyword rows[] = {
-        {Name, {.actuate = call<&CExtAuxBusName::setName>, .check = call<&CExtAuxBusName::checkNames>,
-                .answer = call<&CExtAuxBusName::answerNames>}},
+        {Name,
+         {.actuate = call<&CExtAuxBusName::setName>,
+          .check = call<&CExtAuxBusName::checkNames>,
+          .answer = call<&CExtAuxBusName::answerNames>}},
     };
     static constexpr KeywordTable table(records<TExtAuxBusApplication>(), rows, 16, usual, "-A---------------");
     return table;
@@ -220,9 +224,11 @@ std::span<const TextLine> CExtAuxBusName::applicationLines(std::string_view file
 
 const KeywordTable& CExtAuxBusCom::keywords()
 {
+    // clang-format off
     static constexpr Keyword rows[] = {
         {SetRouter, AT(TExtAuxBusComState, source), range(0, ROUTER_SOURCES), 0, {.check = call<&CExtAuxBusCom::checkSource>}},
     };
+    // clang-format on
     static constexpr KeywordTable table(records<TExtAuxBusComState>(), rows, 16, usual, "-O---------------");
     return table;
 }
@@ -278,8 +284,8 @@ bool CXBar::OnShowState()
 {
     const TXBarEnvironment& e = record<TXBarEnvironment>();
     const std::string_view type = textIn(e.type);
-    io::printf("\n----------------- XBar state ----------------------\n name = '%s', type = '%.*s', port = %d", GetName(),
-               static_cast<int>(type.size()), type.data(), e.port);
+    io::printf("\n----------------- XBar state ----------------------\n name = '%s', type = '%.*s', port = %d",
+               GetName(), static_cast<int>(type.size()), type.data(), e.port);
     printOptions(0, e.options, e.optionsVersion);
     constexpr int INPUTS = 96;
     io::printf("\n----------------- Inputs -----------------------");

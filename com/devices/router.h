@@ -44,7 +44,7 @@ public:
 private:
     struct TCounts {
         static constexpr State state = State::own;
-        u8 outputs, levels;  // the highest numbers that the router takes
+        u8 outputs, levels;           // the highest numbers that the router takes
         u8 isAudioOn, audioBuses[2];  // these carry sound; 0: none
     };
 

@@ -55,7 +55,8 @@ std::string CVqVtrDev::statusText() const
 
 EVtrCtlState CVqVtrDev::GetCurrentTMCStatus() const
 {
-    static constexpr u8 AT_REST[] = {0, 1, 2, 4, 5, VTR_STILL, VTR_SHUTTLE_STILL, VTR_JOG_STILL, VTR_VARIABLE_STILL, 15};
+    static constexpr u8 AT_REST[] = {0, 1, 2, 4, 5, VTR_STILL, VTR_SHUTTLE_STILL, VTR_JOG_STILL, VTR_VARIABLE_STILL,
+                                     15};
     const TVtrCtlOperational& tape = transport();
     if (tape.tmcState >= std::size(AT_REST))
         return VTR_UNKNOWN;
@@ -327,9 +328,8 @@ void CVqVtrDev::printTransport() const
     time("TT", state.tapeTimer);
     io::printf("\n local = %d, connected = %d, locked = %d, eot = %d, record inhibit = %d, reference missing = %d, "
                "cassette out = %d, cue up done = %d, session active = %d\n in mark = %d, out mark = %d",
-               state.local, state.connected, state.locked, state.endOfTape, state.recordInhibit,
-               state.referenceMissing, state.cassetteOut, state.cueUpDone, state.sessionActive, tape.hasInMark,
-               tape.hasOutMark);
+               state.local, state.connected, state.locked, state.endOfTape, state.recordInhibit, state.referenceMissing,
+               state.cassetteOut, state.cueUpDone, state.sessionActive, tape.hasInMark, tape.hasOutMark);
     time("in", tape.inMark);
     time("out", tape.outMark);
     time("go to", tape.cueUpMark);

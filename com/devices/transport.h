@@ -53,11 +53,13 @@ enum EVtrCtlState : u8 {
 };
 
 // What keyword TapeMotion asks of a machine, and in which of them it is. Only recorder channels know those from TAPE_DELAY on.
+// clang-format off
 enum TapeMotion : u8 {
     TAPE_STOP = 0, TAPE_PLAY = 1, TAPE_REVERSE = 2, TAPE_FORWARD = 3, TAPE_REWIND = 4, TAPE_STILL = 5, TAPE_SHUTTLE = 6,
     TAPE_JOG = 7, TAPE_VARIABLE = 8, TAPE_RECORD = 9, TAPE_STEP_FORWARD = 14, TAPE_STEP_REVERSE = 15, TAPE_DELAY = 16,
     TAPE_RECORD_NEW = 17, TAPE_TRIM_OUTER = 18, TAPE_TRIM_INNER = 19,
 };
+// clang-format on
 
 struct CVTRClipInfo {
     std::string name;
@@ -155,7 +157,8 @@ constexpr Field transportIn(std::size_t offset)
     return {static_cast<u16>(offset), 1, sizeof(Member), Layout::state, sizeof(Member), false};
 }
 #define TRANSPORT(Layout, member) transportIn<Layout, decltype(Layout::member)>(offsetof(Layout, member))
-inline constexpr Field WHOLE_TRANSPORT{0, 1, sizeof(TVtrCtlOperational), State::operational, sizeof(TVtrCtlOperational)};
+inline constexpr Field WHOLE_TRANSPORT{0, 1, sizeof(TVtrCtlOperational), State::operational,
+                                       sizeof(TVtrCtlOperational)};
 
 namespace transport {
 
@@ -208,6 +211,7 @@ constexpr std::array<Keyword, count> fileRows()
 {
     using Kw = CVqVtrDev::Kw;
     using namespace transport;
+    // clang-format off
     const std::array<Keyword, 8> all{{
         {Kw::GetAllFileID, {.actuate = step<&CVqVtrDev::beginList>}},
         {Kw::FileID, {.actuate = step<&CVqVtrDev::addClips>}},
@@ -218,7 +222,10 @@ constexpr std::array<Keyword, count> fileRows()
         {Kw::WorkingFolder, {.actuate = step<&CVqVtrDev::takeWorkingFolder>, .answer = step<&CVqVtrDev::answerWorkingFolder>}},
         {Kw::ClearClipList, {.actuate = step<&CVqVtrDev::clearClips>}},
     }};
+    // clang-format on
+    // clang-format off
     return [&]<std::size_t... place>(std::index_sequence<place...>) {
         return std::array<Keyword, count>{all[place]...};
     }(std::make_index_sequence<count>());
+    // clang-format on
 }

@@ -81,10 +81,14 @@ struct ViewRows {
         object.answer(msg, data);
     }
     static constexpr Field record{0, 1, 0, State::operational, offsetof(T, mRotate), false};
-    static constexpr Special source{.manner = told, .actuate = takeView<CTECommonVidObj::SOURCE_PLACES>,
-                                    .answer = answerView<CTECommonVidObj::SOURCE_PLACES>, .at = record},
-        target{.manner = told, .actuate = takeView<CTECommonVidObj::TARGET_PLACES>,
-               .answer = answerView<CTECommonVidObj::TARGET_PLACES>, .at = record};
+    static constexpr Special source{.manner = told,
+                                    .actuate = takeView<CTECommonVidObj::SOURCE_PLACES>,
+                                    .answer = answerView<CTECommonVidObj::SOURCE_PLACES>,
+                                    .at = record},
+        target{.manner = told,
+               .actuate = takeView<CTECommonVidObj::TARGET_PLACES>,
+               .answer = answerView<CTECommonVidObj::TARGET_PLACES>,
+               .at = record};
 
     // clang-format off
     static constexpr std::array<Keyword, 14> all{{

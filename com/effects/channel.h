@@ -78,8 +78,8 @@ public:
 
     // Where the values of SourceParams and TargetParams lie in the record, in the order of their numbers.
     static constexpr u8 SOURCE_PLACES[] = {60, 0, 4, 8, 12, 16, 20, 88, 92, 96};
-    static constexpr u8 TARGET_PLACES[] = {24,  28,  32, 36, 40, 44,  100, 104, 108,
-                                           48,  52,  56, 112, 116, 120, 124, 128, 132};
+    static constexpr u8 TARGET_PLACES[] = {24, 28, 32, 36,  40,  44,  100, 104, 108,
+                                           48, 52, 56, 112, 116, 120, 124, 128, 132};
 
     CTECommonVidObj() : CTECommonVidObj(keywords()) {}
 

@@ -147,11 +147,12 @@ bool CDVxChannel::OnShowState()
     const TDVxChannel& now = record<TDVxChannel>();
     const TDVxChannelApplication& settings = record<TDVxChannelApplication>();
     const auto name = textIn(settings.identifier);
-    io::printf("******* CDVxChannel *******\nsizeof(TDVxFrame)=0x%-4.4zx\nVolatile :\nchannelMode=%d  currentFrame=%d  "
-               "numFrames=%d  framesFree=%d  effectNo=%d\nOperational :\nsource=%-8.8x  sourceFar=%-8.8x  sourceNum=%d  "
-               "sourceInhibit=%d \ntransi : loopMode=%d loopInput=0x%-2.2x\n",
-               sizeof(TDVxFrame), own.mode, own.frame.number + 0, own.frame.count + 0, UNTOLD, own.frame.effect + 0,
-               now.front[0] + 0u, now.back[0] + 0u, now.frontCount, now.sourceInhibit, UNTOLD, UNTOLD);
+    io::printf(
+        "******* CDVxChannel *******\nsizeof(TDVxFrame)=0x%-4.4zx\nVolatile :\nchannelMode=%d  currentFrame=%d  "
+        "numFrames=%d  framesFree=%d  effectNo=%d\nOperational :\nsource=%-8.8x  sourceFar=%-8.8x  sourceNum=%d  "
+        "sourceInhibit=%d \ntransi : loopMode=%d loopInput=0x%-2.2x\n",
+        sizeof(TDVxFrame), own.mode, own.frame.number + 0, own.frame.count + 0, UNTOLD, own.frame.effect + 0,
+        now.front[0] + 0u, now.back[0] + 0u, now.frontCount, now.sourceInhibit, UNTOLD, UNTOLD);
     io::printf("Application :\nm_indexInTAppset=%d  m_ptDVxApp=%p\nident=\"%.*s\"\nreverse=%d  keyBusCoupled=%d\n"
                "***************************\n",
                channel(), static_cast<const void*>(&settings), static_cast<int>(name.size()), name.data(),

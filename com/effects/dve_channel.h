@@ -15,7 +15,8 @@ struct TDVxChannel {
     Stored<s16> control;
     u8 reserved2[2];
 };
-static_assert(sizeof(TDVxChannel) == 152 && offsetof(TDVxChannel, back) == 116 && offsetof(TDVxChannel, control) == 148);
+static_assert(sizeof(TDVxChannel) == 152 && offsetof(TDVxChannel, back) == 116 &&
+              offsetof(TDVxChannel, control) == 148);
 
 // What a keyframe does to the picture.
 struct TDVxFrame {

@@ -59,8 +59,9 @@ int CDVxCommon::RecallExtra(std::span<const u8> stored, unsigned modifiers)
 bool CDVxEffect::IsChannelUsed(int line) const
 {
     const auto channels = std::span(lines).first(CHANNEL_LINES);
-    return line < CHANNEL_LINES ? lines.at(static_cast<u8>(line)).architecture.group != 0
-                                : std::ranges::any_of(channels, [](const Line& one) { return one.architecture.global != 0; });
+    return line < CHANNEL_LINES
+               ? lines.at(static_cast<u8>(line)).architecture.group != 0
+               : std::ranges::any_of(channels, [](const Line& one) { return one.architecture.global != 0; });
 }
 
 void CDVxCommon::setName(CVideoObjectMsg& msg, const Keyword&)
@@ -268,9 +269,9 @@ void CDVxCommon::useWorkBuffer()
 
 std::string CDVxCommon::GetArchitectureGroupName(int channel) const
 {
-    static constexpr const char* NAMES[] = {"None     ", "Single1  ", "Single2  ", "PairA    ", "Single3  ", "ERROR=05 ",
-                                            "ERROR=06 ", "Triple   ", "Single4  ", "ERROR=09 ", "ERROR=0A ", "ERROR=0B ",
-                                            "PairB    ", "ERROR=0D ", "ERROR=0E ", "Quadruple"};
+    static constexpr const char* NAMES[] = {
+        "None     ", "Single1  ", "Single2  ", "PairA    ", "Single3  ", "ERROR=05 ", "ERROR=06 ", "Triple   ",
+        "Single4  ", "ERROR=09 ", "ERROR=0A ", "ERROR=0B ", "PairB    ", "ERROR=0D ", "ERROR=0E ", "Quadruple"};
     if (channel < 0 || channel >= CDVxEffect::LINES)
         return "INVALID";
     const TDVxArchitecture& one = now[static_cast<u8>(channel)];

@@ -47,8 +47,14 @@ public:
 
     CDVxCommon();
 
-    const CDVxEffect& effect(int number) const { return effects.at(number >= 0 && number < EFFECTS ? static_cast<u8>(number) : 0); }
-    u8 GetCurrentEffect(int channel) const { return channel >= 0 && channel < CDVxEffect::LINES ? own.current[channel] : 0; }
+    const CDVxEffect& effect(int number) const
+    {
+        return effects.at(number >= 0 && number < EFFECTS ? static_cast<u8>(number) : 0);
+    }
+    u8 GetCurrentEffect(int channel) const
+    {
+        return channel >= 0 && channel < CDVxEffect::LINES ? own.current[channel] : 0;
+    }
     std::string GetArchitectureGroupName(int channel) const;  // "Triple   +Global"
 
     int RecallExtra(std::span<const u8> stored, unsigned modifiers = 0) override;

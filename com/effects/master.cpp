@@ -59,7 +59,7 @@ const KeywordTable& CTEMaster::keywords()
 
 CTEMaster::CTEMaster() : CVideoObject(keywords())
 {
-    for (u16 number = 0; CTEMasterRegHdr & header : own.registers)
+    for (u16 number = 0; auto& header : own.registers)
         header.mRegNum = number++;
     bind(State::own, {reinterpret_cast<u8*>(&own), sizeof own});
 }

@@ -21,8 +21,10 @@ constexpr Field firstThree(Field all)
     all.count = 3;
     return all;
 }
-#define SHOWN(member) Shown{#member, AT(T, member)}
-#define COUNTED(member) Shown{#member, AT(T, member), wholeNumber}
+#define SHOWN(member) \
+    Shown { #member, AT(T, member) }
+#define COUNTED(member) \
+    Shown { #member, AT(T, member), wholeNumber }
 
 // clang-format off
 constexpr Shown VIEW[] = {

@@ -6,12 +6,14 @@
 
 const KeywordTable& CTimelinesVidObj::keywords()
 {
+    // clang-format off
     static constexpr Keyword rows[] = {
         {TimelineDataView, {.manner = told | unmarked, .actuate = call<&CTimelinesVidObj::takeTimeline>,
                             .answer = call<&CTimelinesVidObj::answerTimelines>}},
         {ProjectedKFLine, {.manner = told | unmarked, .actuate = call<&CTimelinesVidObj::takeProjected>,
                            .answer = call<&CTimelinesVidObj::answerProjected>}},
     };
+    // clang-format on
     static constexpr KeywordTable table(records<>(), rows, TimelineRunCursors, usual, "----");
     return table;
 }
@@ -28,10 +30,7 @@ CTimelinesVidObj::Timeline CTimelinesVidObj::getTimelineData(u8 me, u8 level) co
     return me < MES && level < LEVELS ? timelines[me][level] : nullptr;
 }
 
-CTimelinesVidObj::Times CTimelinesVidObj::getProjectedKFLine(u8 me) const
-{
-    return me < MES ? projected[me] : nullptr;
-}
+CTimelinesVidObj::Times CTimelinesVidObj::getProjectedKFLine(u8 me) const { return me < MES ? projected[me] : nullptr; }
 
 // --- what the mainframe tells --------------------------------------------------------------------------------------
 
@@ -104,8 +103,13 @@ void CTimelinesVidObj::answerTimelines(CVideoObjectMsg& msg, const Keyword&)
         for (u8 level = 0; level < LEVELS; ++level) {
             const CTimelineDataView& line = *timelines[me][level];
             std::vector<u8> data;
-            append(data, Header{level, me, {}, s16{effects[me]}, static_cast<s16>(line.triggers.size()),
-                                static_cast<s16>(line.keyframes.size()), line.startTime});
+            append(data, Header{level,
+                                me,
+                                {},
+                                s16{effects[me]},
+                                static_cast<s16>(line.triggers.size()),
+                                static_cast<s16>(line.keyframes.size()),
+                                line.startTime});
             for (const CViewTLTriggerNode& trigger : line.triggers)
                 append(data, trigger);
             for (const double time : line.keyframes)

@@ -41,7 +41,9 @@ CVectorQuat CVectorQuat::turned(Axis axis, s16 steps, Space space) const
 {
     const double angle = steps / 1024.0;
     CVectorQuat turn;
-    axis == Y ? turn.setFromEulerYRot(angle) : axis == X ? turn.setFromEulerXRot(-angle) : turn.setFromEulerZRot(-angle);
+    axis == Y   ? turn.setFromEulerYRot(angle)
+    : axis == X ? turn.setFromEulerXRot(-angle)
+                : turn.setFromEulerZRot(-angle);
     const CVectorQuat next = space == TARGET ? turn * *this : *this * turn;
     return (next.w < 0 ? -next : next).norm();
 }

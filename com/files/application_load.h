@@ -9,9 +9,9 @@
 
 struct TAppLoad {
     enum Mode { LOAD, STORE } mode = LOAD;
-    std::string name;                      // up to 31 characters
-    std::string storageLocation;           // up to 79: a directory of the server, or one of the panel itself
-    u32 server = 0, report = 0;  // in network order; without a report address nothing is reported
+    std::string name;             // up to 31 characters
+    std::string storageLocation;  // up to 79: a directory of the server, or one of the panel itself
+    u32 server = 0, report = 0;   // in network order; without a report address nothing is reported
     u8 application = 0;
     int unit = 0;  // of the panel in the application, from 1
 

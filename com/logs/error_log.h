@@ -90,8 +90,8 @@ extern void (*netLog)(const char* text);
 
 [[gnu::format(printf, 1, 2)]] void DebugPrint(const char* format, ...);
 void DebugPrintList(const char* format, std::va_list arguments);
-int DebugInit();                           // to the console
-int DebugLog(const char* name = "");       // into this file, or back to the console
+int DebugInit();                      // to the console
+int DebugLog(const char* name = "");  // into this file, or back to the console
 
 // Tells where the last start came to a stop, if it did. Force: tells it also after a good one.
 int DebugStartupInfo(int force);

@@ -471,7 +471,7 @@ void CMemo::setRegister(CVideoObjectMsg& msg, const Keyword&)
 void CMemo::checkRegisters(CVideoObjectMsg& msg, const Keyword&)
 {
     bool isSound = true;
-    for (u8 number = 0; TRegisterListEntry & entry : registers) {
+    for (u8 number = 0; auto& entry : registers) {
         if (msg.bfd.andInit)
             entry = {};
         isSound &= entry.regIndex < REGISTERS && entry.registerType <= ATL_REGISTER;

@@ -78,7 +78,7 @@ public:
     static constexpr TCmdDestObj MASTER{CD_MASTER_MEMORY, 0};
     CMemo() : CVideoObject(keywords()), CVqVtrDev(*this, TRANSPORT(TMemoState, transport)) {}
 
-    const TRegisterListEntry& registerAt(int index) const;  // an empty one where there is none
+    const TRegisterListEntry& registerAt(int index) const;         // an empty one where there is none
     const TSequenceObjectTriggerCmdName& stepAt(int index) const;  // an empty one where there is none
     int countSteps() const { return static_cast<int>(steps.size()); }
     bool isRunning() const;

@@ -18,10 +18,7 @@ std::string_view shortNameOf(const TRegisterListEntry& entry)
 {
     return terminatedIn(std::span(entry.shortName).first(4));
 }
-std::string_view nameOf(const TRegisterListEntry& entry)
-{
-    return terminatedIn(std::span(entry.normName).first(8));
-}
+std::string_view nameOf(const TRegisterListEntry& entry) { return terminatedIn(std::span(entry.normName).first(8)); }
 std::string_view longNameOf(const TRegisterListEntry& entry)
 {
     return terminatedIn(std::span(entry.longName).first(31));

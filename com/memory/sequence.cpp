@@ -156,7 +156,9 @@ bool takeStep(Reader& data, u8& operation, u8& clipboard, TSequenceObjectTrigger
 static std::string portName(unsigned port, bool isInput)
 {
     const unsigned kind = port >> 4, number = port & 0xF;
-    std::string name = isInput ? (kind == 0 ? "GPI  " : kind == 8 ? "PGPI " : "GPI??")
+    std::string name = isInput      ? (kind == 0   ? "GPI  "
+                                       : kind == 8 ? "PGPI "
+                                                   : "GPI??")
                        : kind == 0  ? "GPO  "
                        : kind == 1  ? "EGPO "
                        : kind == 4  ? "TGPI "
@@ -172,7 +174,8 @@ std::string SeqObjTypeName(const TSequenceObjectTriggerCmdName& step)
     static constexpr const char* NAMES[STEP_TYPES] = {
         "     ", "Start", "  End", "KF   ", "SN   ", "TL   ", "Loop ", "ELoop", "Trans", "Trans", "TSLin", "TSmth",
         "GPO  ", "GPI  ", "User ", "Hold ", "TOD  ", "Sync ", "TKF ",  "TMC  ", "TC   ", "MaK  ", "PBus ", "CMD??"};
-    static constexpr const char* MOTIONS[] = {"Stop ", "Play ", "Var  ", "Ffwd", "Jog  ", "Step  ", "Cue  ", "CueIn", "CuOut"};
+    static constexpr const char* MOTIONS[] = {"Stop ",  "Play ", "Var  ", "Ffwd", "Jog  ",
+                                              "Step  ", "Cue  ", "CueIn", "CuOut"};
     switch (step.seqObjType) {
     case GPO_STEP:
     case GPI_STEP:

@@ -6,6 +6,7 @@
 
 #include <string>
 
+// clang-format off
 enum StepType : u8 {
     NO_STEP = 0, START_STEP = 1, END_STEP = 2, KEYFRAME = 3, SNAPSHOT_STEP = 4, TIMELINE_STEP = 5, LOOP_BEGIN = 6,
     LOOP_END = 7, TRANSITION_STEP = 8, LINEAR_STEP = 9, S_LINEAR_STEP = 10, SMOOTH_STEP = 11, GPO_STEP = 12,
@@ -13,22 +14,27 @@ enum StepType : u8 {
     TRANSPORT_STEP = 19, WAIT_FOR_TIMECODE = 20, MACRO_STEP = 21, PBUS_STEP = 22, COMMAND_STEP = 23,
     STEP_TYPES = 24,
 };
+// clang-format on
 constexpr bool isTransition(u8 type) { return type >= TRANSITION_STEP && type <= SMOOTH_STEP; }
 constexpr bool isKeyframe(u8 type) { return type == KEYFRAME || type == SNAPSHOT_STEP || type == TRACK_FRAME; }
 
 // What a message does with a step. With a clipboard its number follows in place of the step; with none, the clipboard is
 // emptied when the step is NOWHERE.
+// clang-format off
 enum StepOperation : u8 {
     INSERT_STEP = 1, CHANGE_STEP = 2, DELETE_STEP = 3, CHANGE_STEP_VALUE = 4, CUT_STEP = 5, COPY_STEP = 6,
     PASTE_BEFORE = 7, INSERT_AFTER = 8, PASTE_AFTER = 9,
 };
+// clang-format on
 inline constexpr u16 NOWHERE = 0xFFFF;
 
 // How a machine moves at a TRANSPORT_STEP. The numbers are not those of TapeMotion.
+// clang-format off
 enum StepMotion : u32 {
     TMC_STOP = 0, TMC_PLAY = 1, TMC_VARIABLE = 2, TMC_WIND = 3, TMC_JOG = 4, TMC_STEP = 5, TMC_GO_TO = 6,
     TMC_CUE_IN = 7, TMC_CUE_OUT = 8, TMC_RECORD = 9, TMC_REVERSE = 10, TMC_RECORD_CLIP = 17,
 };
+// clang-format on
 
 struct TSequenceObject {
     Stored<u16> seqObjIndex;

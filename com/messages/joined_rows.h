@@ -18,9 +18,11 @@ constexpr std::array<Keyword, firsts + seconds> joined(const std::array<Keyword,
             isFirst() ? ++i : ++j;
         return isFirst() ? first[i] : second[j];
     };
+    // clang-format off
     return [&]<std::size_t... place>(std::index_sequence<place...>) {
         return std::array<Keyword, firsts + seconds>{rowAt(place)...};
     }(std::make_index_sequence<firsts + seconds>());
+    // clang-format on
 }
 template <std::size_t firsts, std::size_t seconds>
 constexpr auto joined(const Keyword (&first)[firsts], const std::array<Keyword, seconds>& second)

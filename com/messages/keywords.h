@@ -282,9 +282,8 @@ inline constexpr Step unchecked = [](CMessageTarget&, CVideoObjectMsg&, const Ke
 void answerAsItIs(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
 void answerBits(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row, u8 count);
 template <u8 count>
-inline constexpr Step bitByBit = [](CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row) {
-    answerBits(object, msg, row, count);
-};
+inline constexpr Step bitByBit =
+    [](CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row) { answerBits(object, msg, row, count); };
 
 // In place of an answer: the value goes out by other ways alone.
 inline constexpr Step untold = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {};

@@ -59,23 +59,23 @@ struct CVideoObjectMsg {
     TCmdDestObj destination = {};
     u8 kw = 0;
     struct {
-        bool fromSocket : 1 = false;         // from outside the panel
-        bool actuate : 1 = false;            // apply the value
-        bool feedback : 1 = false;           // answer who asks
-        bool drive : 1 = false;              // show it on the panel
-        bool check : 1 = false;              // repair what is stored, and say how it was
-        bool andInit : 1 = false;            // with check: set the default
-        bool fromMemo : 1 = false;           // the whole record was recalled
-        bool inMemory : 1 = false;           // with check: the record lies in a memory
-        bool inMainframe : 1 = false;        // the object is no mirror, but the one that the value comes from
+        bool fromSocket : 1 = false;   // from outside the panel
+        bool actuate : 1 = false;      // apply the value
+        bool feedback : 1 = false;     // answer who asks
+        bool drive : 1 = false;        // show it on the panel
+        bool check : 1 = false;        // repair what is stored, and say how it was
+        bool andInit : 1 = false;      // with check: set the default
+        bool fromMemo : 1 = false;     // the whole record was recalled
+        bool inMemory : 1 = false;     // with check: the record lies in a memory
+        bool inMainframe : 1 = false;  // the object is no mirror, but the one that the value comes from
     } bfd = {};
     bool changed = false;  // the actuation made a difference
     unsigned returnValue = CHK_NONE;
-    u32 sender = 0;                     // IP address in network order; 0: from inside the panel
+    u32 sender = 0;                                   // IP address in network order; 0: from inside the panel
     std::vector<std::vector<u8>>* answers = nullptr;  // takes the data of what is answered, and nothing is sent
-    std::span<const u8> data = {};      // after the keyword. Lies in the buffer that the message came in,
-    std::span<const u8> whole = {};     // as do the message with its header,
-    std::span<const u8> datagram = {};  // and the datagram, if it came in one
+    std::span<const u8> data = {};                    // after the keyword. Lies in the buffer that the message came in,
+    std::span<const u8> whole = {};                   // as do the message with its header,
+    std::span<const u8> datagram = {};                // and the datagram, if it came in one
 
     bool actuates() const { return bfd.actuate && argumentClass != AC_READ; }
     void refuse() { bfd.actuate = false; }  // nothing was actuated, so nothing follows

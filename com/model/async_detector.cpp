@@ -33,8 +33,7 @@ void CAsyncDetector::take(CVideoObjectMsg& msg, const Keyword&)
         return msg.refuse();
     Reader data(msg.data);
     const std::size_t count = data.take<u8>();
-    std::ranges::copy(data.rest().first(std::min({count, data.rest().size(), std::size(own.busState)})),
-                      own.busState);
+    std::ranges::copy(data.rest().first(std::min({count, data.rest().size(), std::size(own.busState)})), own.busState);
 }
 
 void CAsyncDetector::tell(CVideoObjectMsg& msg, const Keyword&)

@@ -42,7 +42,8 @@ struct TKey {
     u8 forcedFgd, maskPreview, maskBoxSoftOn, videoInBorderOn, sShapingMode, presetPatternType;
     u8 flareSuppressionOn, coringOn, outputMode, shadowClipGainDensOn;
     u8 inhibitMaskOn, inhibitMaskType, inhibitMaskInvert, frameStoreReadoutMode;
-    Stored<s16> flareSuppression, presetPatternSize, presetPatternBorderSoftSymmetry, selChromaSecondary, coring, fringe;
+    Stored<s16> flareSuppression, presetPatternSize, presetPatternBorderSoftSymmetry, selChromaSecondary, coring,
+        fringe;
     Stored<s16> forceMaskSize;
     u8 dpmOn, useDpmSource, reserved2[2];
 };

@@ -37,7 +37,8 @@ struct TTransi {
     u8 nonLayeredKey3;  // key 3 is a key; otherwise it is the mask bus
     u8 pgmPstSwapped, savedLayA, savedLayB, reserved4[17];
     u8 FxComponenten[16], keyPriorityPrev[4], reserved5, key4NonReturn, keyPriorityActive, reserved6[135];
-    Stored<s16> colorBorder1Hue, colorBorder1Chroma, colorBorder1Lum, colorBorder2Hue, colorBorder2Chroma, colorBorder2Lum;
+    Stored<s16> colorBorder1Hue, colorBorder1Chroma, colorBorder1Lum, colorBorder2Hue, colorBorder2Chroma,
+        colorBorder2Lum;
     u8 reserved7[2];
     Stored<s16> colorWashSoftness, colorWashPosition, colorWashOffset;
     u8 colorBorder1Source, colorBorder2Source, colorWashFloat, colorWashLimitOn, reserved8[4];

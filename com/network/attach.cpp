@@ -37,9 +37,10 @@ CInitPhase* CInitPhase::CreateInstance()
 CInitPhase* CInitPhase::GetInstance() { return instance; }
 
 // What the operator reads of each step.
-static constexpr const char* PROGRESS[] = {
-    " No Connection  ", "ConnectMainframe", "ConnectMainframe", "Load Systemfiles", "Load Systemfiles", " No Connection  ",
-    "File Load Error ", "Finish InitPhase", "System running..", "Load Serverfiles", "Wait4Serverfiles"};
+static constexpr const char* PROGRESS[] = {" No Connection  ", "ConnectMainframe", "ConnectMainframe",
+                                           "Load Systemfiles", "Load Systemfiles", " No Connection  ",
+                                           "File Load Error ", "Finish InitPhase", "System running..",
+                                           "Load Serverfiles", "Wait4Serverfiles"};
 
 void CInitPhase::enter(Step step)
 {

@@ -50,10 +50,12 @@ private:
     bool connect();
     bool loadFiles();
     void loadApplication();
+    // clang-format off
     enum Step : u8 {
         NO_CONNECTION, CONNECT_MAINFRAME, WAIT_CONNECT_ACK, SPAWN_LOAD, LOAD_SYSTEM_FILES, RETRY_DELAY, LOAD_ERROR, FINISH,
         SYSTEM_RUNNING, LOAD_SERVER_FILES, WAIT_SERVER_FILES,
     };
+    // clang-format on
     void enter(Step step);
     bool refuse(Step reason);
     template <class Condition>

@@ -49,7 +49,7 @@ public:
 
     u32 GetMyIpAddr() const { return own.ipAddr; }  // 0 until the panel has announced itself
     bool DeviceExists(u32 address) const { return GetDeviceInfo(address).has_value(); }
-    std::optional<TDEVICE_INFO> GetDeviceInfo(u32 address) const;  // also of the panel itself
+    std::optional<TDEVICE_INFO> GetDeviceInfo(u32 address) const;            // also of the panel itself
     std::vector<TDEVICE_INFO> GetDevices(EDeviceType type = DEV_ANY) const;  // the others
 
     struct ErrorCounts {

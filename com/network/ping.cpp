@@ -167,8 +167,8 @@ void CDeviceTable::pingSome()
         if (canBePinged(entry) && entry.info.ipAddr != mainframe && entry.info.ipAddr != sidePanel &&
             (!next || entry.sentAt < next->sentAt))
             next = &entry;
-    traceFrom(1, "\n%s %s %d", __FILE_NAME__, "FindNextToPing =",
-              next ? static_cast<int>(next - entries.data()) : 0xFFFF);
+    traceFrom(1, "\n%s %s %d", __FILE_NAME__,
+              "FindNextToPing =", next ? static_cast<int>(next - entries.data()) : 0xFFFF);
     if (next != nullptr)
         sendPing(*next);
 }
@@ -189,7 +189,7 @@ void CDeviceTable::sendPing(Entry& entry)
               static_cast<unsigned>(ntohl(entry.info.ipAddr)));
     ping.address = CIPAddress::GetInstance()->MyAddress();
     entry.sentAt = lastCycle;  // so an answer is due in the next one, however long this one takes
-    entry.isWaiting = true;  // a device that can't be reached doesn't answer either
+    entry.isWaiting = true;    // a device that can't be reached doesn't answer either
     if (isLoopback) {
         ++entry.sentPings;
         takePong(entry.info.ipAddr, entry.sequence);

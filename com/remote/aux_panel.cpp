@@ -63,7 +63,8 @@ std::span<const TextLine> CAuxCp::applicationLines(std::string_view) const
     static constexpr Field delegation[] = {AT(A, delegations[0].function), AT(A, delegations[0].cd),
                                            AT(A, delegations[0].co), AT(A, delegations[0].kw)};
     static constexpr TextLine lines[] = {
-        {"Delegation# = \"0x%02x 0x%02x 0x%02x 0x%02x\"", delegation,
+        {"Delegation# = \"0x%02x 0x%02x 0x%02x 0x%02x\"",
+         delegation,
          {.repeated = {A::DELEGATIONS, sizeof *A::delegations}}},
         {"Key# = %d", AT(A, inputs[0]), {.repeated = {A::INPUTS, 1}}},
     };
@@ -140,9 +141,9 @@ void CAuxCp::answerDelegations(CVideoObjectMsg& msg, const Keyword&)
 // The inputs of the switcher's frame first, then its own signals.
 static constexpr auto USUAL_INPUTS = [] {
     constexpr u8 FRAME = 49;
-    constexpr u8 OWN[] = {0x89, 0x8A, 0x8B, 0x8C, 0x90, 0x91, 0x92, 0xF0, 0xA0, 0xD0, 0xA1, 0xA2, 0xA3, 0xB0, 0xB1,
-                          0xB2, 0xB3, 0xFF, 0xFF, 0xFF, 0xFF, 0xE0, 0xE1, 0xE2, 0xE3, 0xE4, 0xE5, 0xE6, 0xE7, 0xE8,
-                          0xE9, 0xEA, 0xEB, 0xEC, 0xED, 0xEE, 0xEF};
+    constexpr u8 OWN[] = {0x89, 0x8A, 0x8B, 0x8C, 0x90, 0x91, 0x92, 0xF0, 0xA0, 0xD0, 0xA1, 0xA2, 0xA3,
+                          0xB0, 0xB1, 0xB2, 0xB3, 0xFF, 0xFF, 0xFF, 0xFF, 0xE0, 0xE1, 0xE2, 0xE3, 0xE4,
+                          0xE5, 0xE6, 0xE7, 0xE8, 0xE9, 0xEA, 0xEB, 0xEC, 0xED, 0xEE, 0xEF};
     std::array<u8, TAuxPanelApplication::INPUTS> inputs{};
     inputs.fill(TAuxPanelApplication::NO_INPUT);
     for (u8 key = 0; key < FRAME; ++key)
@@ -195,18 +196,20 @@ bool CAuxCp::OnShowState()
 {
     const TAuxPanelEnvironment& settings = record<TAuxPanelEnvironment>();
     const std::string_view type = protocolName();
-    io::printf("\n----------------- AuxCp state ----------------------\n name = '%s', this = %#x"
-               "\n----------------- Environment -----------------------\n type = %d '%.*s'\n port = %#x\n mpkaddr = %#8X "
-               "\n----------------- Application -----------------------"
-               "\n  delegation (current no of keys pysical/SP: %d/%d)\n no function qual1 qual2 qual3",
-               GetName(), static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(this)), static_cast<int>(type.size()),
-               static_cast<int>(type.size()), type.data(), settings.port, settings.mpkAddress + 0,
-               physicalDelegations, settings.delegationKeys);
+    io::printf(
+        "\n----------------- AuxCp state ----------------------\n name = '%s', this = %#x"
+        "\n----------------- Environment -----------------------\n type = %d '%.*s'\n port = %#x\n mpkaddr = %#8X "
+        "\n----------------- Application -----------------------"
+        "\n  delegation (current no of keys pysical/SP: %d/%d)\n no function qual1 qual2 qual3",
+        GetName(), static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(this)), static_cast<int>(type.size()),
+        static_cast<int>(type.size()), type.data(), settings.port, settings.mpkAddress + 0, physicalDelegations,
+        settings.delegationKeys);
     for (int i = 0; const TAuxPanelDelegation& delegation : record<A>().delegations)
         io::printf("\n %2d    %2X     %2X    %2X    %2X", i++, delegation.function, delegation.cd, delegation.co,
                    delegation.kw);
-    io::printf("\n  input key assignment (current no of keys physical/logical, key offset internal/SP: %d/%d , %d/%d)\n",
-               physicalInputs, settings.inputKeys, keysOfPage, settings.inputKeyOffset);
+    io::printf(
+        "\n  input key assignment (current no of keys physical/logical, key offset internal/SP: %d/%d , %d/%d)\n",
+        physicalInputs, settings.inputKeys, keysOfPage, settings.inputKeyOffset);
     show("", record<A>().inputs, "%2X ");
     io::printf("\n----------------- internals -----------------------\nkey offset: %d active delegation key: %d",
                keysOfPage * record<TAuxPanel>().page, record<TAuxPanel>().activeDelegation);

@@ -12,19 +12,19 @@ class CExtFeedbackBase;
 struct TAuxPanel {
     static constexpr State state = State::operational;
     u8 enabled, reserved[5];
-    u8 page;                 // of the input keys, 0 to 2
+    u8 page;  // of the input keys, 0 to 2
     u8 activeDelegation;
 };
 struct TAuxPanelEnvironment {
     static constexpr State state = State::environment;
-    u8 protocol[32];         // a text; "none" when no session is wanted
+    u8 protocol[32];  // a text; "none" when no session is wanted
     u8 port;
-    Stored<u32> mpkAddress;  // on a bus with several devices
+    Stored<u32> mpkAddress;                                     // on a bus with several devices
     u8 inputKeys, delegationKeys, inputKeyOffset, reserved[4];  // as the device reports them, over all pages
 };
 struct TAuxPanelDelegation {
-    u8 function;             // EAuxPanelFunction
-    u8 cd, co, kw;           // of what the keys select on
+    u8 function;    // EAuxPanelFunction
+    u8 cd, co, kw;  // of what the keys select on
     u8 reserved[4];
 
     TCmdDestObj object() const { return {cd, co}; }
@@ -51,10 +51,12 @@ enum EAuxPanelFunction : u8 {
 
 class CAuxCp : public CRseSession, public CPanelMenuIfc, public CExtFeedbackIfc {
 public:
+    // clang-format off
     enum Kw : u8 {
         Port = 1, Type = 2, MpkAddr = 3, DelegationFunct = 8, Assign = 9, ResetAssign = 10, Enable = 16, NoOfKeys = 17,
         SetLamp = 32, Button = 33, LAST_KW_AUXCP = 35,
     };
+    // clang-format on
     CAuxCp() : CRseSession(keywords(), {"/auxcp/", "AUXCP", Port, Type, RS422, true}) {}
 
     bool Init(TCmdDestObj newAddress) override;

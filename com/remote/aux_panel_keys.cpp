@@ -176,7 +176,7 @@ void CAuxCp::tellKeyCounts()
 {
     const TAuxPanelEnvironment& settings = record<TAuxPanelEnvironment>();
     CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, address, NoOfKeys, settings.inputKeys, settings.delegationKeys,
-                           settings.inputKeyOffset);
+                          settings.inputKeyOffset);
     markToShow(NoOfKeys);
 }
 

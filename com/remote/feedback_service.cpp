@@ -38,8 +38,9 @@ CExtFeedbackBase* CExtFeedbackBase::Get(Urgency urgency)
     CExtFeedbackBase*& instance = instances[urgency];
     if (instance == nullptr) {
         instance = new CExtFeedbackBase(urgency);
-        instance->task = taskSpawn(SERVICES[urgency].task, SERVICES[urgency].priority, 0, STACK,
-                                   +[](CExtFeedbackBase* service) { service->run(); }, instance);
+        instance->task = taskSpawn(
+            SERVICES[urgency].task, SERVICES[urgency].priority, 0, STACK,
+            +[](CExtFeedbackBase* service) { service->run(); }, instance);
         if (instance->task == ERROR) {
             complain("CExtFeedbackBase::SpawnTask: taskSpawn (%s) failed.\n", SERVICES[urgency].task);
             delete std::exchange(instance, nullptr);
@@ -123,7 +124,8 @@ void CExtFeedbackBase::removeClients(Condition isOut)
 
 void CExtFeedbackBase::ReleaseFeedback(TCmdDestObj object, u8 kw, CExtFeedbackIfc* client)
 {
-    removeClients([&](Value of, const Client& one) { return of.object == object && of.kw == kw && one.client == client; });
+    removeClients(
+        [&](Value of, const Client& one) { return of.object == object && of.kw == kw && one.client == client; });
 }
 
 void CExtFeedbackBase::ReleaseAllFeedbacks(const CExtFeedbackIfc* client, Release release)

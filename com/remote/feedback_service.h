@@ -41,7 +41,7 @@ private:
     };
     struct Watched {
         CVideoObject* object = nullptr;
-        TBitArray_256 news;     // coupled to the object's own marks
+        TBitArray_256 news;  // coupled to the object's own marks
         BitArray<256> toRead;
         std::map<u8, std::vector<Client>, std::greater<u8>> clients;  // by keyword
     };

@@ -219,8 +219,8 @@ bool CHAPconv::PollReceiveQueue()
     }
     Reader reader(std::span<const u8>(entry).first(static_cast<std::size_t>(length)));
     for (HapHeader header; reader.take(header);) {
-        const bool isWhole = header.length == sizeof header && header.size <= MOST_DATA &&
-                             header.size <= reader.rest().size();
+        const bool isWhole =
+            header.length == sizeof header && header.size <= MOST_DATA && header.size <= reader.rest().size();
         if (!isWhole) {
             if (traces(0x10))
                 DebugPrint("\n CHAPconv :: ReceiveMessage msg parsing error (header size check)");
@@ -354,9 +354,10 @@ bool CHAPconv::OnShowState()
             return place < session.ports.size() ? static_cast<int>(session.ports[place]) : 0;
         };
         io::printf("  %2d      %3d   %6p   %4x   %d,%d,%d,..  %s\n",
-                   session.application == Session::FREE ? 1 : static_cast<int>(i), static_cast<int>(session.application),
-                   static_cast<const void*>(session.receiver), static_cast<unsigned>(session.type),
-                   static_cast<int>(session.ports.size()), port(0), port(1), session.name.c_str());
+                   session.application == Session::FREE ? 1 : static_cast<int>(i),
+                   static_cast<int>(session.application), static_cast<const void*>(session.receiver),
+                   static_cast<unsigned>(session.type), static_cast<int>(session.ports.size()), port(0), port(1),
+                   session.name.c_str());
     }
     return true;
 }

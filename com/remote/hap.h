@@ -18,8 +18,8 @@ struct HapHeader {
     Stored<u32> length = 26;
     Stored<u32> id = {};
     u8 version = 1, session = 1, type = 0, code = 0;
-    u8 segment = 0;        // of an answer that is too long for one message
-    u8 isFollowed = 0;     // by another message in the same queue entry
+    u8 segment = 0;     // of an answer that is too long for one message
+    u8 isFollowed = 0;  // by another message in the same queue entry
     Stored<u16> flags = 0x000F;
     Stored<u32> time = {};  // in ticks
     Stored<u16> check = {}, reserved = {};
@@ -92,9 +92,9 @@ private:
     void handleTickle(const HapHeader& header, std::span<const u8> parameters);
     std::vector<u8> collect(const HapHeader& header, std::span<const u8> parameters);
 
-    std::array<Session, 20> sessions;   // by their number; 0 stands for none
-    std::array<Request, 49> requests;   // that wait for an answer
-    std::array<Segment, 20> segments;   // of an answer whose first one comes last
+    std::array<Session, 20> sessions;  // by their number; 0 stands for none
+    std::array<Request, 49> requests;  // that wait for an answer
+    std::array<Segment, 20> segments;  // of an answer whose first one comes last
     std::size_t nextSegment = 0;
     u32 lastId = 0;
     bool isGranted = false;    // the remote services have asked for the link

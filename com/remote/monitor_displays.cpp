@@ -199,8 +199,9 @@ void CUmd::update(Extent extent)
         const Content before = std::exchange(shown[display], now);
         const auto byte = [](const u8& value) { return std::span(&value, 1); };
         if (extent == ALL || now.text != before.text)
-            texts.add({byte(display), {reinterpret_cast<const u8*>(now.text.data()), now.text.size()}, byte(END_OF_TEXT)},
-                      send);
+            texts.add(
+                {byte(display), {reinterpret_cast<const u8*>(now.text.data()), now.text.size()}, byte(END_OF_TEXT)},
+                send);
         if (extent == ALL || now.blinking != before.blinking)
             blinking.add({byte(display), byte(now.blinking), byte(END_OF_BLINKING)}, send);
         if (extent == ALL || now.lamps != before.lamps)
@@ -239,7 +240,8 @@ bool CUmd::Init(TCmdDestObj newAddress)
         return result;
     const u32 period = static_cast<u32>(std::max(sysClkRateGet() / 25, 1));
     news = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
-    task = taskSpawn("tUmd", PRIORITY, 0, STACK, +[](CUmd* displays) { displays->run(); }, this);
+    task = taskSpawn(
+        "tUmd", PRIORITY, 0, STACK, +[](CUmd* displays) { displays->run(); }, this);
     if (task == ERROR)
         io::printf("\n can not spawn UmdTask");
     CTickScheduler::GetInstance()->RunBlink(period, nullptr, CTickScheduler::AFTER_PERIOD, {this, &CUmd::lookForNews});
@@ -263,7 +265,8 @@ bool CUmd::OnShowState()
                GetName(), static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(this)), settings.port);
     for (const u8 group : settings.addresses)
         io::printf(" %02X", group);
-    io::printf("\n  periodic Update active = %#x\n\n----------------- internals -----------------------", settings.isRepeated);
+    io::printf("\n  periodic Update active = %#x\n\n----------------- internals -----------------------",
+               settings.isRepeated);
     for (int display = 0; display < E::DISPLAYS; ++display) {
         const auto place = static_cast<std::size_t>(display);
         const Content& now = shown[place];

@@ -215,7 +215,8 @@ Text program(int number, Clean clean)
     if (me.componentsActive == 0)
         return {nameOf(sourceOf(number, 0))};
     const bool isBackgroundMixed = me.transStat[BACKGROUND] == PARTLY;
-    return mix(me, me.transStat, isBackgroundMixed ? "BGND" : shortNameOf(sourceOf(number, 0)), clean == WITH_CLEAN_FEED);
+    return mix(me, me.transStat, isBackgroundMixed ? "BGND" : shortNameOf(sourceOf(number, 0)),
+               clean == WITH_CLEAN_FEED);
 }
 
 // What comes next: the preset if the background takes part, otherwise the program, with the keys that will be there.

@@ -6,9 +6,11 @@
 
 #include <optional>
 
+// clang-format off
 enum class MonitorKind : u8 {
     input, output, preview, bus, auxBus, externalKeys, effectsSend, timecode, cleanFeed, dveKey, dveFill, ownText,
 };
+// clang-format on
 
 struct MonitorSource {
     MonitorKind kind;

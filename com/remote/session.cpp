@@ -299,8 +299,8 @@ void CRseSession::checkLine() const
     const Line line = port() == RS232_PORT ? RS232 : RS422;
     if (protocol.line == ANY_LINE || protocol.line == line)
         return;
-    const std::string type = "A '" + withoutSlashes(protocol.directory) + "' type with the protocol '" +
-                             std::string(protocolName()) + "'";
+    const std::string type =
+        "A '" + withoutSlashes(protocol.directory) + "' type with the protocol '" + std::string(protocolName()) + "'";
     warn(type + (protocol.line == RS232 ? " (RS232) is started on a RS422/485 port !"
                                         : " (RS422/485) is started on a RS232 port !"));
 }

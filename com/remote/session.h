@@ -20,12 +20,12 @@ public:
     static constexpr u8 RS232_PORT = 1, RS422_PORT = 2;  // no other port can be served
 
     struct Protocol {
-        const char* directory;      // "/umd/": its protocols are the files there
-        const char* device;         // in messages on the console
-        u8 portKeyword;             // the environment's settings hold the port, 0 for none,
-        u8 listKeyword = 0;         // and this keyword takes the list of protocols
-        Line line = ANY_LINE;       // that the device expects
-        bool sharesPort = false;    // with others of its kind
+        const char* directory;    // "/umd/": its protocols are the files there
+        const char* device;       // in messages on the console
+        u8 portKeyword;           // the environment's settings hold the port, 0 for none,
+        u8 listKeyword = 0;       // and this keyword takes the list of protocols
+        Line line = ANY_LINE;     // that the device expects
+        bool sharesPort = false;  // with others of its kind
     };
 
     CRseSession(const KeywordTable& rows, const Protocol& newProtocol);
@@ -112,17 +112,17 @@ private:
     Stage stage = IDLE;
     StartStatus startStatus = STARTED;
     u8 session = 0;
-    bool hasStarted = false;    // once
-    bool isAborted = false;     // another device took the port
-    bool isServed = false;      // the remote services are there
-    bool startsLater = false;   // when another session has started, or left the port
-    bool startsAgain = false;   // after the stop
-    bool stopsLater = false;    // after the start
-    bool isOperators = false;   // the start was asked for by a message
-    bool isAsking = false;      // the operator, whether the other device may lose its port
-    s64 deadline = 0;           // for the answer, in ticks
-    u32 requester = 0;          // network address of who wants to hear how it went, 0: nobody
-    std::vector<u8> command;    // that started the session
+    bool hasStarted = false;   // once
+    bool isAborted = false;    // another device took the port
+    bool isServed = false;     // the remote services are there
+    bool startsLater = false;  // when another session has started, or left the port
+    bool startsAgain = false;  // after the stop
+    bool stopsLater = false;   // after the start
+    bool isOperators = false;  // the start was asked for by a message
+    bool isAsking = false;     // the operator, whether the other device may lose its port
+    s64 deadline = 0;          // for the answer, in ticks
+    u32 requester = 0;         // network address of who wants to hear how it went, 0: nobody
+    std::vector<u8> command;   // that started the session
 
     bool isListAsked = false;
     s64 listDeadline = 0;

@@ -106,8 +106,8 @@ struct TVideoStoreApplication : ApplicationPart {
 // --- the whole ---------------------------------------------------------------------------------------------------
 
 struct TPanelAllocation {
-    Stored<u32> address;   // in network order; 0: the entry is free
-    u8 unitIndex;  // 1 to 16; 0: not yet numbered
+    Stored<u32> address;  // in network order; 0: the entry is free
+    u8 unitIndex;         // 1 to 16; 0: not yet numbered
     u8 deviceType;
     u8 reserved[2];
 };
@@ -116,7 +116,7 @@ struct TAppSet : ApplicationPart {
     u8 name[32];  // empty: no application is loaded
     u8 storageLocation[80];
     Stored<u32> serverAddress, reportAddress;  // in network order
-    TPanelAllocation aPanel[16];       // those in use stand in front
+    TPanelAllocation aPanel[16];               // those in use stand in front
     Stored<s16> colorLimit;
     u8 reserved1[17];
     u8 norvexPolymixMode, colorLimitOn, format16To9, auxPvwMode, vIntervalBlack, replaceAsync;

@@ -22,7 +22,8 @@ const KeywordTable& CAppSettings::keywords()
         {-16.7F, -16.771F, -15.5F}, {16.7F, 15.5F, 16.771F}, {9.16F, 8.5F, 9.613F}, {-9.16F, -9.613F, -8.5F},
     };
     // clang-format on
-    static constexpr auto crop = [](Kw edge) constexpr {
+    static constexpr auto crop = [](Kw edge) constexpr
+    {
         const std::size_t place = edge - ProductionCrop4To3Left;
         Field field = AT(T, productionCrop[0]);
         field.offset = static_cast<u16>(field.offset + place * sizeof(float));

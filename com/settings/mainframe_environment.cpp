@@ -10,10 +10,9 @@ const KeywordTable& CMfEnvironment::keywords()
 {
     using E = TMfEnvrnmEnvironment;
     using S = TMfEnvrnmStatus;
-    static constexpr u32 standards[] = {0x000, 0x001, 0x002, 0x102, 0x025, 0x026, 0x024, 0x0AE,
-                                                  0x0AC, 0x0CE, 0x0CC, 0x02D, 0x00D, 0x02E, 0x02C, 0x00E,
-                                                  0x00C, 0x00A, 0x008, 0x04D, 0x04E, 0x04C},
-                                   syncInputs[] = {0, 1, 2, 3}, replacements[] = {0, 1, 2, 3, 4};
+    static constexpr u32 standards[] = {0x000, 0x001, 0x002, 0x102, 0x025, 0x026, 0x024, 0x0AE, 0x0AC, 0x0CE, 0x0CC,
+                                        0x02D, 0x00D, 0x02E, 0x02C, 0x00E, 0x00C, 0x00A, 0x008, 0x04D, 0x04E, 0x04C},
+                         syncInputs[] = {0, 1, 2, 3}, replacements[] = {0, 1, 2, 3, 4};
     static constexpr Step setStandard = call<&CMfEnvironment::setStandard>;
     // clang-format off
     static constexpr Keyword rows[] = {

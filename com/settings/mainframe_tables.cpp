@@ -105,9 +105,8 @@ void CMfEnvironment::setTallyOutColour(CVideoObjectMsg& msg, const Keyword&)
 }
 
 // As the tally interface is wired when it is delivered.
-static constexpr u16 WIRED[] = {41, 42, 43, 44, 45, 46, 47, 510, 0,  1,  2,  3,  4,  5,
-                                          6,  7,  8,  9,  10, 11, 12, 13,  14, 48, 38, 39, 40, 15,
-                                          16, 17, 18, 19, 20, 21, 22, 23,  24, 25, 26, 27};
+static constexpr u16 WIRED[] = {41, 42, 43, 44, 45, 46, 47, 510, 0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  10, 11,
+                                12, 13, 14, 48, 38, 39, 40, 15,  16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27};
 
 void CMfEnvironment::setTallyInColour(CVideoObjectMsg& msg, const Keyword&)
 {

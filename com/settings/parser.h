@@ -35,7 +35,7 @@ struct TextSpecial {
     void (*take)(const TextLine& line, std::string_view text, std::span<u8> record) = nullptr;
     // Whether there is anything to write. Without it, the line always stands in the file.
     bool (*isWritten)(std::span<const u8> record) = nullptr;
-    bool isTerminated = false;  // the text in the record ends with a zero, and has no length in front
+    bool isTerminated = false;      // the text in the record ends with a zero, and has no length in front
     const char* tooMany = nullptr;  // the system error when there are more values than places
 };
 

@@ -18,7 +18,7 @@ struct Choice {
 
 struct TextForm {
     enum Kind : u8 { choice, decimal, hexadecimal, words } kind;
-    s64 start = 0, most = 0;      // the default, and the highest number; a text may name no lower limit
+    s64 start = 0, most = 0;               // the default, and the highest number; a text may name no lower limit
     std::span<const Choice> choices = {};  // the first is the default
     std::string_view text = {};            // the default of words
 };

@@ -42,7 +42,8 @@ const KeywordTable& CDiagnoseBase::keywords()
     static constexpr Special toSender{.manner = answered | unmarked,
                                       .answer = call<&CDiagnoseBase::answerSender>,
                                       .then = call<&CDiagnoseBase::askForAnswer>};
-    static constexpr auto ofTargets = [](const Field& first) constexpr {
+    static constexpr auto ofTargets = [](const Field& first) constexpr
+    {
         return Special{.manner = answered | unmarked,
                        .actuate = call<&CDiagnoseBase::setTrapTarget>,
                        .answer = call<&CDiagnoseBase::answerTrapTargets>,

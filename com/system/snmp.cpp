@@ -317,8 +317,8 @@ void CSnmpDevice::SummariseTemperatures()
 
 bool CSnmpDevice::isFaulty() const
 {
-    return std::ranges::any_of(
-        modules, [](const auto& module) { return module.GetStatus() == 7 || module.GetStatus() == 11; });
+    return std::ranges::any_of(modules,
+                               [](const auto& module) { return module.GetStatus() == 7 || module.GetStatus() == 11; });
 }
 
 void CSnmpDevice::CheckAndNotifyDeviceStatus()

@@ -35,7 +35,7 @@ public:
 
     static CSystem* GetInstance();  // made with the first call; the object database takes it over
 
-    void GetSysOptions();  // asks the mainframe for its hardware until it answers
+    void GetSysOptions();       // asks the mainframe for its hardware until it answers
     void beginWaitingCopies();  // the panel's parts of applications that others have saved or loaded meanwhile
 
     std::string_view GetDeviceName() const;  // empty: the operator gave none

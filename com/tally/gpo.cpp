@@ -61,7 +61,7 @@ static std::span<const Keyword> partsOf(u8 kw)
 {
     using A = TGPOApplication;
     static constexpr u32 codes[] = {NO_EVENT, TALLY}, sources[] = {0, 1, 2, 3, CD_TALLY},
-                                   instances[] = {0, 8, 0, 1, 2, 3, 4};
+                         instances[] = {0, 8, 0, 1, 2, 3, 4};
     static constexpr auto partsAt = [](u16 distance) {
         const auto at = [distance](Field field) {
             field.offset += distance;
@@ -137,10 +137,7 @@ bool CGPO::Init(TCmdDestObj newAddress)
     return result;
 }
 
-void CGPO::DriveEnvirAndAppli()
-{
-    SetGPO(record<TGPOEnvironment>().idleState);
-}
+void CGPO::DriveEnvirAndAppli() { SetGPO(record<TGPOEnvironment>().idleState); }
 
 // The mainframe answers for its outputs itself.
 void CGPO::ParseMessage(CVideoObjectMsg& msg)

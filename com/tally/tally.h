@@ -17,7 +17,7 @@ static_assert(sizeof(TTallyEnvironment) == 80);
 // The numbers of the tally bits. Each M/E has a block of them.
 enum TallyBit : int {
     TALLY_AUX_48 = 0x7F,
-    TALLY_AUX = 0x80,  // and the number of the aux bus, up to 47
+    TALLY_AUX = 0x80,            // and the number of the aux bus, up to 47
     TALLY_EXTERNAL_KEYS = 0x48,  // three for each keyer: fill, key, and one between
     TALLY_RECORDER = 0xB8,       // the first of its six channels
     TALLY_BITS = 512,
@@ -26,9 +26,9 @@ enum TallyBit : int {
     TALLY_OUTPUT_B,
     TALLY_PROGRAM = 4,
     TALLY_PRESET,
-    TALLY_KEYERS,                   // four
-    TALLY_KEYER_BUSES = 0x0A,       // fill and key of each
-    TALLY_UTILITY = 0x1A,           // two buses
+    TALLY_KEYERS,              // four
+    TALLY_KEYER_BUSES = 0x0A,  // fill and key of each
+    TALLY_UTILITY = 0x1A,      // two buses
 };
 constexpr int tallyBlockOf(int me) { return me == CD_HALF_ME ? 0x1E0 : 0xC0 + 0x40 * me; }
 

@@ -52,10 +52,7 @@ u32 CMaster::GetSlaveEvents(int slot)
     return asking != listeners.end() ? std::exchange(asking->events[static_cast<std::size_t>(slot)], 0) : 0;
 }
 
-u8 CMaster::GetSlaveCount()
-{
-    return static_cast<u8>(std::ranges::count(slaves, true, &Slave::isValid));
-}
+u8 CMaster::GetSlaveCount() { return static_cast<u8>(std::ranges::count(slaves, true, &Slave::isValid)); }
 
 // --- what it knows -----------------------------------------------------------------------------------------------
 

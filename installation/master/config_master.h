@@ -64,8 +64,8 @@ public:
     virtual bool SendGateway(int slot, const char* gateway) = 0;
     virtual bool SendDeviceName(int slot, const char* name) = 0;  // 20 characters count
 
-    virtual bool GetMACAddress(int slot, u8* address) = 0;  // six bytes
-    virtual bool GetIPAddress(int slot, char* address) = 0;           // 22 characters
+    virtual bool GetMACAddress(int slot, u8* address) = 0;   // six bytes
+    virtual bool GetIPAddress(int slot, char* address) = 0;  // 22 characters
     virtual bool GetNetmask(int slot, int* netmask) = 0;
     virtual bool GetGateway(int slot, char* gateway) = 0;  // 20 characters
     virtual bool GetDeviceType(int slot, u8* group, u16* type) = 0;
@@ -75,8 +75,8 @@ public:
     virtual bool GetCurrentPartition(int slot, u8* partition) = 0;
     virtual bool GetPartitionStatus(int slot, int partition, u16* status) = 0;  // partition 1 or 2
     virtual bool GetAppVersion(int slot, int partition, u16* version, u8* patch) = 0;
-    virtual bool GetKernelVersion(int slot, u16* bootRom, u16* bootRomPatch, u16* kernel,
-                                  u16* kernelPatch, u16* modules, u16* modulesPatch) = 0;
+    virtual bool GetKernelVersion(int slot, u16* bootRom, u16* bootRomPatch, u16* kernel, u16* kernelPatch,
+                                  u16* modules, u16* modulesPatch) = 0;
     virtual bool RequestDate(int slot) = 0;
     // The device's clock now, as it runs on since the device told it.
     virtual bool GetDate(int slot, int* year, int* month, int* day, int* hour, int* minute, int* second) = 0;

@@ -120,8 +120,8 @@ bool CMaster::StartInstallation(int slot, u16 version, u8 partition)
     }
     const std::string package = text("%s/sw%04d.%03d", release.c_str(), id, component);
     sysVersionGet((package + "/patch.ver").c_str(), nullptr, nullptr, nullptr, &patch);
-    const bool isStarted = prepareInstallation(
-        slot, package, version != 0 ? version : static_cast<u16>(newest), static_cast<u8>(patch), partition);
+    const bool isStarted = prepareInstallation(slot, package, version != 0 ? version : static_cast<u16>(newest),
+                                               static_cast<u8>(patch), partition);
     return isStarted || fail(masterError);
 }
 

@@ -48,8 +48,8 @@ public:
     bool GetCurrentPartition(int slot, u8* partition) override;
     bool GetPartitionStatus(int slot, int partition, u16* status) override;
     bool GetAppVersion(int slot, int partition, u16* version, u8* patch) override;
-    bool GetKernelVersion(int slot, u16* bootRom, u16* bootRomPatch, u16* kernel,
-                          u16* kernelPatch, u16* modules, u16* modulesPatch) override;
+    bool GetKernelVersion(int slot, u16* bootRom, u16* bootRomPatch, u16* kernel, u16* kernelPatch, u16* modules,
+                          u16* modulesPatch) override;
     bool RequestDate(int slot) override { return request(slot, Y2Y_DATE_REQUEST); }
     bool GetDate(int slot, int* year, int* month, int* day, int* hour, int* minute, int* second) override;
     bool GetEmergencyStatus(int slot, u32* status) override;
@@ -91,8 +91,8 @@ private:
 
         std::string progressText;
         int progress = -1;
-        s32 logicState = 0;           // as it was told last: the update begins, or is done (1), or has failed (-1)
-        bool isMenuAwaited = false;   // by this board, before it goes on with that
+        s32 logicState = 0;          // as it was told last: the update begins, or is done (1), or has failed (-1)
+        bool isMenuAwaited = false;  // by this board, before it goes on with that
 
         // An installation: where from, where to, and the copy between the two.
         std::string package, destination;

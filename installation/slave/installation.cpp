@@ -74,7 +74,8 @@ void failUnfinishedInstallations()
 {
     for (const int partition : {PARTITION_1, PARTITION_2}) {
         u16 found = 0;
-        if (sysPartitionStatusGet(CIMPartitionNames[partition], &found) == OK && (found & PARTITION_BEING_INSTALLED) != 0)
+        if (sysPartitionStatusGet(CIMPartitionNames[partition], &found) == OK &&
+            (found & PARTITION_BEING_INSTALLED) != 0)
             sysPartitionStatusSet(CIMPartitionNames[partition], PARTITION_FAILED);
     }
 }

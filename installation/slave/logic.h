@@ -22,7 +22,7 @@ struct LogicUpdate {
     int board = 0;
     ECPLDUpdateType type = NO_LOGIC_UPDATE;
     BoardIdentity before, after;
-    bool hasVariant = false;            // for newer bridges
+    bool hasVariant = false;  // for newer bridges
     u16 variantHardware = 0;  // of board 0, with which another image is needed; 0: none
 
     // "sw0601b.102", for the hardware as it is now.

@@ -308,8 +308,8 @@ void CSlave::tell(Y2YCommand what, u32 to) const
             tell(Y2Y_PSEUDO_DEVICE, to);
         return;
     case Y2Y_PSEUDO_DEVICE:
-        return say(static_cast<u8>(sysNetworkDeviceGroupGet()),
-                   static_cast<u16>(sysNetworkDeviceTypeGet()), address<>(sysNetworkDeviceIPGet));
+        return say(static_cast<u8>(sysNetworkDeviceGroupGet()), static_cast<u16>(sysNetworkDeviceTypeGet()),
+                   address<>(sysNetworkDeviceIPGet));
     case Y2Y_IP_ADDRESS:
         return say(u32(ownAddress()));
     case Y2Y_NETMASK:

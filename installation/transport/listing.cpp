@@ -4,8 +4,7 @@
 #include "platform/io/device.h"
 #include "platform/io/io.h"
 
-TreeListing::TreeListing(std::string newDisk, u32 bytes, const std::string& file,
-                         const std::string& elsewhere)
+TreeListing::TreeListing(std::string newDisk, u32 bytes, const std::string& file, const std::string& elsewhere)
     : disk(std::move(newDisk)), name(disk + '/' + file)
 {
     if (sysRAMDiskCreate(disk.c_str(), bytes, 0) == OK)

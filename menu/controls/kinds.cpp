@@ -151,7 +151,9 @@ protected:
 private:
     void ShowFlags()
     {
-        const auto has = [](const std::vector<int>& values, int value) { return std::ranges::count(values, value) > 0; };
+        const auto has = [](const std::vector<int>& values, int value) {
+            return std::ranges::count(values, value) > 0;
+        };
         for (std::size_t index = 0; index < m_enabled.size(); ++index) {
             m_enabled[index] = !has(look.withheld, m_elements[index].value);
             m_highlight[index] = has(look.marked, m_elements[index].value);
@@ -281,10 +283,7 @@ ZafWindowObject* makeWidget(const Control& control, CYMMOMenu& page)
 
 // --- labels ---
 
-static u8 colorOf(Kind kind)
-{
-    return kind == Kind::lamp || kind == Kind::heading ? ZAF_CLR_BLACK : ZAF_CLR_WHITE;
-}
+static u8 colorOf(Kind kind) { return kind == Kind::lamp || kind == Kind::heading ? ZAF_CLR_BLACK : ZAF_CLR_WHITE; }
 
 TextLabel::TextLabel(const Control& newControl, CYMMOMenu& newPage)
     : CYMLabel(newControl.place.x, newControl.place.y, newControl.place.width, newControl.isLarge ? FONT_18 : FONT_14,
@@ -389,8 +388,7 @@ void DigipotButton::update()
     const CYMParameter parameter(control.turned.type != MOT_NONE ? control.turned : control.parm);
     const auto [kw, factor] = parameter.GetTurned();
     const u8 number = parameter.IsArray() ? static_cast<u8>(parameter.GetParm().index) : DigipotClaim::WHOLE;
-    claim.turn({parameter.GetAddress(), kw, parameter.IsLocal(), number, factor,
-                gangOf(page.GetPage())});
+    claim.turn({parameter.GetAddress(), kw, parameter.IsLocal(), number, factor, gangOf(page.GetPage())});
 }
 
 void DigipotButton::apply(const Look& now)
@@ -433,8 +431,9 @@ static std::vector<CYMTableColumnDef> columnsOf(const Item& table)
 {
     std::vector<CYMTableColumnDef> columns;
     for (const Item& cell : table.inside)
-        columns.push_back({cell.control.kind == Kind::picture ? CYMTableColumnDef::PICTURE : CYMTableColumnDef::TEXT_LEFT,
-                           cell.control.place.width});
+        columns.push_back(
+            {cell.control.kind == Kind::picture ? CYMTableColumnDef::PICTURE : CYMTableColumnDef::TEXT_LEFT,
+             cell.control.place.width});
     columns.push_back({0, -1});
     return columns;
 }

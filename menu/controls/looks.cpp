@@ -37,7 +37,8 @@ std::string textOf(const Control& control, const CYMParameter& parameter)
         return "off";
     Choices made;
     const bool hasOwn = control.choices || control.makeChoices;
-    if (const CYMPopupElement* const chosen = hasOwn ? elementOf(offeredBy(control, made), parameter.GetIntValue()) : nullptr)
+    if (const CYMPopupElement* const chosen =
+            hasOwn ? elementOf(offeredBy(control, made), parameter.GetIntValue()) : nullptr)
         return chosen->text;
     return control.kind == Kind::line ? parameter.GetShortTextValue() : parameter.GetTextValue();
 }

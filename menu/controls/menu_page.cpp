@@ -206,7 +206,9 @@ void CYMMOMenu::Part::AddGroup(const Item& item, ZafWindow& window)
         add(new SubpageButton(item.control, page, remembered));
         return;
     }
-    const auto isLine = [this](const Item& line) { return line.control.kind == Kind::line && page.Exists(line.control); };
+    const auto isLine = [this](const Item& line) {
+        return line.control.kind == Kind::line && page.Exists(line.control);
+    };
     const auto lines = static_cast<std::size_t>(std::ranges::count_if(item.inside, isLine));
     GroupButton& group = *add(new GroupButton(item.control, page, lines, remembered));
     int number = 0;
@@ -230,7 +232,10 @@ void CYMMOMenu::Part::Put(ZafWindowObject* widget, ZafWindow& window)
 // --- the page on the screen ---
 
 CYMMOMenu::CYMMOMenu(const Page& page, int group)
-    : m_page(page), m_layout(page.layout ? page.layout() : 0), m_workedOn(ObjectsNow()), m_about(aboutNow(page)),
+    : m_page(page),
+      m_layout(page.layout ? page.layout() : 0),
+      m_workedOn(ObjectsNow()),
+      m_about(aboutNow(page)),
       m_positions(Positions())
 {
     m_parts.push_back(std::make_unique<Part>(*this, page));

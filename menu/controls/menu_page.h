@@ -113,10 +113,10 @@ private:
     std::array<TDelegation, 2> m_positions;
     std::string m_title;
     std::unique_ptr<Question> m_question;
-    bool m_waits = false;  // for its answer, before other controls come
-    std::vector<std::unique_ptr<Part>> m_parts;                // the page, then its open sub-menus
-    std::vector<std::pair<bool (*)(), bool>> m_conditions;     // of its rows, as they were
-    std::vector<Shown*> m_shown;                               // owned by the windows they stand in
+    bool m_waits = false;                                   // for its answer, before other controls come
+    std::vector<std::unique_ptr<Part>> m_parts;             // the page, then its open sub-menus
+    std::vector<std::pair<bool (*)(), bool>> m_conditions;  // of its rows, as they were
+    std::vector<Shown*> m_shown;                            // owned by the windows they stand in
     bool m_rebuild = false;
 };
 

@@ -80,7 +80,7 @@ class ZafBitmapStruct;
 
 struct Look {
     std::string text = {};
-    std::string below = {};                    // a last line, whatever room the text has
+    std::string below = {};  // a last line, whatever room the text has
     bool pressed = false, disabled = false;
     bool absent = false;                       // there is no such value or page: disabled for good
     bool lit = false;                          // the text stands out
@@ -94,9 +94,9 @@ struct Look {
 
 struct Control;
 struct Behaviour {
-    void (*show)(Look&, const Control&) = nullptr;           // corrects the usual look
-    void (*press)(const Control&) = nullptr;                 // in place of what a press does; a group opens as well
-    void (*choose)(const Control&, double value) = nullptr;  // in place of writing what was chosen or typed
+    void (*show)(Look&, const Control&) = nullptr;             // corrects the usual look
+    void (*press)(const Control&) = nullptr;                   // in place of what a press does; a group opens as well
+    void (*choose)(const Control&, double value) = nullptr;    // in place of writing what was chosen or typed
     void (*name)(const Control&, const char* text) = nullptr;  // the same for a text
 };
 
@@ -118,13 +118,13 @@ struct Line {
     // In Control::line of its cells, and what the table's `choose` is told. No two are alike, and it says what the line
     // is, not where it stands: so it stays the same when others come and go.
     int value = 0;
-    int co = -1;              // the object that its cells show; -1: as their own rows say
-    int cd = -1;              // the class code, which is the M/E for what belongs to one
-    int index = 0;            // added to the element that their rows name
-    bool isMarked = false;    // it has a green background,
-    bool isLit = false;       // or a yellow one,
-    bool isWrong = false;     // or a red one
-    bool isGrey = false;      // it can't be changed
+    int co = -1;            // the object that its cells show; -1: as their own rows say
+    int cd = -1;            // the class code, which is the M/E for what belongs to one
+    int index = 0;          // added to the element that their rows name
+    bool isMarked = false;  // it has a green background,
+    bool isLit = false;     // or a yellow one,
+    bool isWrong = false;   // or a red one
+    bool isGrey = false;    // it can't be changed
 };
 struct Lines {
     int (*count)();
@@ -155,10 +155,10 @@ struct Control {
     const char* text = "";  // on it, beside its value, or over its choices
     // Of a group, digipot or column; a choice's value; a tab's page; the lines of a table; the longest text, 0 for any.
     int number = 0;
-    Parm parm = {};         // shown and changed
-    Parm onOff = {};        // while this is off, a line says so
-    Parm turned = {};       // by the knob of a line, in place of the value that it shows
-    int layouts = 0;        // the bits of its page's layout that it exists in; 0: all
+    Parm parm = {};    // shown and changed
+    Parm onOff = {};   // while this is off, a line says so
+    Parm turned = {};  // by the knob of a line, in place of the value that it shows
+    int layouts = 0;   // the bits of its page's layout that it exists in; 0: all
     const Behaviour* behaviour = nullptr;
     const Page* submenu = nullptr;             // what a group opens; without one its lines go on the digipots
     const CYMPopupElement* choices = nullptr;  // in place of the parameter's; the pages of tabs
@@ -267,9 +267,12 @@ constexpr Control modify(Bounds place, const char* text, const char* title, cons
 template <class Widget>
 constexpr Control own(Bounds place, const char* text = "", Parm parm = {})
 {
-    return {.kind = Kind::own, .place = place, .text = text, .parm = parm, .make = [](const Control& control, CYMMOMenu& page) -> ZafWindowObject* {
-                return new Widget(control, page);
-            }};
+    return {
+        .kind = Kind::own,
+        .place = place,
+        .text = text,
+        .parm = parm,
+        .make = [](const Control& control, CYMMOMenu& page) -> ZafWindowObject* { return new Widget(control, page); }};
 }
 
 // What a page does when a keyword of an object has changed.
@@ -304,9 +307,9 @@ struct Page {
     // A page may have parts with identifiers of their own. Told which one is asked for, and which group, if any: answers
     // the group to open, or -1 for the one that was open last.
     int (*toOpen)(int id, int group) = nullptr;
-    void (*opened)() = nullptr;           // the page has replaced another one; not called when it is built anew
-    void (*closed)() = nullptr;           // another page has replaced it; not called when it is built anew
-    void (*led)() = nullptr;              // the panel has gone on to another object, and the page with it
+    void (*opened)() = nullptr;  // the page has replaced another one; not called when it is built anew
+    void (*closed)() = nullptr;  // another page has replaced it; not called when it is built anew
+    void (*led)() = nullptr;     // the panel has gone on to another object, and the page with it
     std::initializer_list<Receiver> receive = {};
     Layout controls = {};
 };

@@ -162,7 +162,8 @@ void CYMMOMenu::Type(const Control& control, const char* text)
                 CYMParameter(typed.parm).SetTextValue(entered);
         };
         const std::string begin = text != nullptr ? text : parameter.GetTextValue();
-        return AskOperator(WhileAboutTheSame()).TypeText(whole.c_str(), begin.c_str(), typed.number ? typed.number : 256, name);
+        return AskOperator(WhileAboutTheSame())
+            .TypeText(whole.c_str(), begin.c_str(), typed.number ? typed.number : 256, name);
     }
     const auto set = [typed](double timecode) {
         if (typed.behaviour && typed.behaviour->choose)

@@ -35,8 +35,7 @@ CYMPanelLink* CYMPanelLink::s_link = &noPanel;
 class CYMenuSlaveControl::Table : public CYMTable {
 public:
     explicit Table(CYMenuSlaveControl& newPage)
-        : CYMTable(10, 10, 330, 306, static_cast<int>(devices().size()), columns, SM_SINGLE, -1, true),
-          page(newPage)
+        : CYMTable(10, 10, 330, 306, static_cast<int>(devices().size()), columns, SM_SINGLE, -1, true), page(newPage)
     {
     }
 

@@ -54,8 +54,8 @@ private:
     std::vector<Info*> m_info;
     std::vector<class DeviceButton*> m_buttons;
     int m_slave = 0;
-    DeviceId m_device{};        // in that slot
-    DeviceId m_checked{};       // the device that checks a volume
+    DeviceId m_device{};   // in that slot
+    DeviceId m_checked{};  // the device that checks a volume
     const char* m_checkedVolume = "";
     std::set<unsigned> m_news;  // to be told when the dialog that is open has its answer
 };

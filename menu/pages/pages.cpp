@@ -25,7 +25,7 @@ struct Entry {
     const Page* live = nullptr;  // shown in its place in live mode
     int ownId = 0;               // of a window, or of a part of the page; that of the rows stands for all its parts
     Made (*makeWindow)() = nullptr;
-    int lastId = ownId;          // of several parts in a row
+    int lastId = ownId;  // of several parts in a row
 
     int instead() const
     {

@@ -9,15 +9,14 @@ class CYMWindowBase;
 
 extern const Page CYMenuWarning, CYMenuPersonal;
 extern const Page CYMenuAux;
-extern const Page CYMenuConfigAppCtrl, CYMenuConfigAux, CYMenuConfigAuxCouple, CYMenuConfigAuxCp, CYMenuConfigPanelAuxCp,
-    CYMenuConfigCPAssign, CYMenuConfigDPM, CYMenuConfigEditor, CYMenuConfigGPI, CYMenuConfigGPO,
-    CYMenuConfigHVBlanking, CYMenuConfigKeyCouple,
-    CYMenuConfigME, CYMenuConfigMECouple, CYMenuConfigMisc, CYMenuConfigPanelMEDelMask, CYMenuConfigScalar, CYMenuConfigSubstab,
-    CYMenuConfigTally;
+extern const Page CYMenuConfigAppCtrl, CYMenuConfigAux, CYMenuConfigAuxCouple, CYMenuConfigAuxCp,
+    CYMenuConfigPanelAuxCp, CYMenuConfigCPAssign, CYMenuConfigDPM, CYMenuConfigEditor, CYMenuConfigGPI, CYMenuConfigGPO,
+    CYMenuConfigHVBlanking, CYMenuConfigKeyCouple, CYMenuConfigME, CYMenuConfigMECouple, CYMenuConfigMisc,
+    CYMenuConfigPanelMEDelMask, CYMenuConfigScalar, CYMenuConfigSubstab, CYMenuConfigTally;
 extern const Page CYMenuInstallCalibrate, CYMenuInstallGenlock, CYMenuInstallEditor, CYMenuInstallGPI, CYMenuInstallGPO,
-    CYMenuInstallMisc, CYMenuInstallMachine, CYMenuInstallVtrEmu, CYMenuInstallAux, CYMenuInstallAuxCp, CYMenuInstallUMD,
-    CYMenuInstallRouter, CYMenuInstallTally, CYMenuInstallInput, CYMenuInstallKeyCouple, CYMenuInstallPBus,
-    CYMenuInstallPanelUpk, CYMenuInstallPanelMisc, CYMenuInstallPanelMEDelAss, CYMenuInstallCPAuxCp,
+    CYMenuInstallMisc, CYMenuInstallMachine, CYMenuInstallVtrEmu, CYMenuInstallAux, CYMenuInstallAuxCp,
+    CYMenuInstallUMD, CYMenuInstallRouter, CYMenuInstallTally, CYMenuInstallInput, CYMenuInstallKeyCouple,
+    CYMenuInstallPBus, CYMenuInstallPanelUpk, CYMenuInstallPanelMisc, CYMenuInstallPanelMEDelAss, CYMenuInstallCPAuxCp,
     CYMenuInstallPanelUMD, CYMenuInstallDiagnosis;
 extern const Page CYMenuEditKeyMode, CYMenuEditKeyPriority, CYMenuEditKeyMask, CYMenuEditKeyMatteBorder,
     CYMenuEditKeyFreeze, CYMenuKey;
@@ -36,8 +35,8 @@ extern const Page CYMenuEditRamRecRecord, CYMenuEditRamRecStills, CYMenuRamRecCl
 extern const Page CYMenuMatte, CYMenuScalar;
 extern const Page CYMenuCorrBus, CYMenuCorrInput, CYMenuCorrAux, CYMenuRGBCorrBus, CYMenuRGBCorrInput;
 extern const Page CYMenuTransferClipsUSBToRAM, CYMenuTransferClipsHDDToRAM, CYMenuTransferClipsRAMToUSB,
-    CYMenuTransferClipsRAMToHDD, CYMenuTransferStillsUSBToRAM, CYMenuTransferStillsHDDToRAM, CYMenuTransferStillsRAMToUSB,
-    CYMenuTransferStillsRAMToHDD;
+    CYMenuTransferClipsRAMToHDD, CYMenuTransferStillsUSBToRAM, CYMenuTransferStillsHDDToRAM,
+    CYMenuTransferStillsRAMToUSB, CYMenuTransferStillsRAMToHDD;
 
 // False also while another page is shown in its place.
 bool hasPage(int id);

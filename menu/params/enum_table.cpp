@@ -20,7 +20,8 @@ void CYMEnumTable::SetList(const CYMPopupElement* list)
     std::vector<Element> elements;
     for (; list && list->text; ++list) {
         const int row = RowOf(list->value);
-        elements.push_back({list->text, list->value, row >= 0 && m_elements[static_cast<std::size_t>(row)].isHighlighted});
+        elements.push_back(
+            {list->text, list->value, row >= 0 && m_elements[static_cast<std::size_t>(row)].isHighlighted});
     }
     if (elements == m_elements)
         return;

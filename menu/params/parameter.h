@@ -37,8 +37,8 @@ struct Parm {
     u8 kw = 0;
     u8 co = theLast;  // the instance, if it is not the one worked on last
     [[no_unique_address]] OnlyByName others = {};
-    u16 index = 0;    // of several values
-    u8 cd = theLast;  // the class code, which is the M/E for what belongs to one
+    u16 index = 0;               // of several values
+    u8 cd = theLast;             // the class code, which is the M/E for what belongs to one
     u16 (*element)() = nullptr;  // answers the index, if it is not fixed
 
     static constexpr u8 theLast = 0xFF;
@@ -73,7 +73,7 @@ public:
     bool HasFixedChoices() const;
     bool Takes(int value) const;
     Form GetForm() const;
-    int GetEditPrecision() const;  // decimals
+    int GetEditPrecision() const;      // decimals
     std::string GetRangeText() const;  // "0.0 to 200.0 %"; empty without limits
     Turned GetTurned() const;
 

@@ -27,7 +27,7 @@ std::string formatTLTime(double time, bool withField)
     const TBinaryTime parts = partsOf(std::abs(time));
     char text[40];
     std::snprintf(text, sizeof text, "%s%d:%02d%s", time < 0 ? "-" : "", parts.seconds, parts.fields / 2,
-                  !withField             ? ""
+                  !withField              ? ""
                   : parts.fields % 2 != 0 ? "*"
                                           : " ");
     return text;

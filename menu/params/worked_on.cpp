@@ -27,7 +27,8 @@ u8 usedChannel(u8 channel)
     const auto enabled = static_cast<unsigned>(valueOf({workedOn(Last::ME), CTEMaster::INSTANCE}, CTEMaster::Enable));
     const unsigned used = enabled & 0xF, usedByAnyone = (enabled | enabled >> CHANNELS) & 0xF;
     if (channel >= FIRST + CHANNELS)
-        return usedByAnyone == 0 ? channel : static_cast<u8>(CTECommonVidObj::FIRST_GLOBAL + std::countr_zero(usedByAnyone));
+        return usedByAnyone == 0 ? channel
+                                 : static_cast<u8>(CTECommonVidObj::FIRST_GLOBAL + std::countr_zero(usedByAnyone));
     return used == 0 || used >> (channel - FIRST) & 1 ? channel : static_cast<u8>(FIRST + std::countr_zero(used));
 }
 

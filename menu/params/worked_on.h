@@ -11,7 +11,7 @@ enum class Last : u8 {
 // clang-format on
 const char* nameOfME(u8 me);  // "PP", "ME1", "MEh"
 const char* nameOfME();       // that is worked on
-bool isOnMEh();  // which has no masks, patterns, chroma keys and frozen pictures
+bool isOnMEh();               // which has no masks, patterns, chroma keys and frozen pictures
 
 inline constexpr u8 MASTER_MEMORY = 0;  // in place of the M/E's own
 

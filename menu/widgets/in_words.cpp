@@ -46,8 +46,8 @@ void tell(const ZafWindow& window, std::vector<Told>& all)
         if (inner != nullptr)
             tell(*inner, all);
         else if (!(words.text.empty() && dynamic_cast<const ZafPrompt*>(child)))
-            all.push_back({child, middleOf(region), words, child->Disabled(),
-                           isRow || dynamic_cast<const ZafButton*>(child)});
+            all.push_back(
+                {child, middleOf(region), words, child->Disabled(), isRow || dynamic_cast<const ZafButton*>(child)});
     }
 }
 
@@ -79,8 +79,9 @@ std::string read(std::vector<Told>& all)
 std::string toShell(char character)
 {
     const auto number = static_cast<u8>(character);
-    return number < 0x80 ? std::string(1, character)
-                         : std::string{static_cast<char>(0xC0 | number >> 6), static_cast<char>(0x80 | (number & 0x3F))};
+    return number < 0x80
+               ? std::string(1, character)
+               : std::string{static_cast<char>(0xC0 | number >> 6), static_cast<char>(0x80 | (number & 0x3F))};
 }
 
 std::string fromShell(std::string_view text)

@@ -7,8 +7,8 @@
 
 static constexpr int LEAST_TEXT_HEIGHT = 21;
 
-CYMLabel::CYMLabel(int left, int top, int width, EFont font, const char* text, bool border, u8 fgColor,
-                   u8 bgColor, ZafHzJustify hzJustify, bool wrap)
+CYMLabel::CYMLabel(int left, int top, int width, EFont font, const char* text, bool border, u8 fgColor, u8 bgColor,
+                   ZafHzJustify hzJustify, bool wrap)
     : ZafPrompt(left, top, width, text),
       m_font(font),
       m_fgColor(fgColor),

@@ -8,8 +8,8 @@
 class CYMLabel : public ZafPrompt {
 public:
     // A bordered one is white.
-    CYMLabel(int left, int top, int width, EFont font, const char* text, bool border, u8 fgColor,
-             u8 bgColor, ZafHzJustify hzJustify, bool wrap);
+    CYMLabel(int left, int top, int width, EFont font, const char* text, bool border, u8 fgColor, u8 bgColor,
+             ZafHzJustify hzJustify, bool wrap);
     ZafWindowObject* Duplicate() override;
 
     virtual void SetHeight(int height);

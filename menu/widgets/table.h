@@ -27,8 +27,8 @@ public:
 class CYMTable : public ZafTable {
 public:
     enum ESelectionMode {
-        SM_SINGLE,         // a frame shows the selected row, which a touch and the digipot move, and scrolling takes along
-        SM_MULTI,          // a press marks a row or takes the mark off
+        SM_SINGLE,  // a frame shows the selected row, which a touch and the digipot move, and scrolling takes along
+        SM_MULTI,   // a press marks a row or takes the mark off
         SM_SINGLE_MARKED,  // as SM_SINGLE; the owner marks rows
     };
 

@@ -111,10 +111,7 @@ constexpr Command toggle(u8 kw, auto... index)
     return result;
 }
 // A digipot or the joystick moves a value: its object gets the steps, and knows itself where the value ends.
-constexpr Command increment(u8 kw, auto... index)
-{
-    return command(AC_INCREMENT_INTP, kw, index...).by(TO_MAINFRAME);
-}
+constexpr Command increment(u8 kw, auto... index) { return command(AC_INCREMENT_INTP, kw, index...).by(TO_MAINFRAME); }
 // The same where the panel works out the value, of 16 bits. The operator hears when it passes the middle or comes to an
 // end.
 constexpr Command turn(u8 kw, int low, int high, Ends ends = stops)
@@ -128,8 +125,8 @@ constexpr Command turn(u8 kw, int low, int high, Ends ends = stops)
 
 int valueOf(TCmdDestObj object, u8 kw, int index = 0);  // that the object holds; 0 where there is none
 inline int valueAt(const Place& place, u8 kw) { return valueOf(place.object.address(), kw); }
-bool isSet(const Command& command);      // whether its object has the value that the command would set
-void send(Command command, int value);   // with the value of the touch: 1 for a press, or the steps of a digipot
+bool isSet(const Command& command);     // whether its object has the value that the command would set
+void send(Command command, int value);  // with the value of the touch: 1 for a press, or the steps of a digipot
 
 // --- rows ----------------------------------------------------------------------------------------------------------
 

@@ -32,7 +32,10 @@ public:
     virtual Rows displays() const { return {}; }
     virtual Rows digipots() const { return {}; }
     virtual Rows faders() const { return {}; }
-    virtual Rows lines() const { return {}; }  // only names, beside lines of keys: by the first key that a line can have
+    virtual Rows lines() const
+    {
+        return {};
+    }  // only names, beside lines of keys: by the first key that a line can have
 
     // For a key whose work the operator chooses: the number of the row that says what it does now, which is FUNCTIONS +
     // its function. The key's lamp follows. The key itself stands in `keys` too, in a row that says nothing else:
@@ -41,7 +44,7 @@ public:
     //     {FUNCTIONS + LOOP, toggle(CTransi::Loop)},       what one of them does when it is set to that
     virtual int programmed(int key) const { return key; }
 
-    virtual u8 GetMyCD() const { return 0; }  // the M/E that the section shows; from 5 on it shows none
+    virtual u8 GetMyCD() const { return 0; }            // the M/E that the section shows; from 5 on it shows none
     virtual std::string shownMe() const { return ""; }  // the same for the section's name; "" where there is but one
 
     // --- controls, by delegation ---
@@ -53,8 +56,8 @@ public:
     bool IsButtonPressed(int key) const;             // only keys of this panel count, not those of a satellite panel
     // The same for what is held together with the key that is touched now: on a satellite panel, if that is touched.
     bool isHeldWithTouch(int key) const;
-    bool isFunctionHeld(int number) const;           // likewise, a key that is programmed to this row
-    void flashAll(int key) const;                    // once, and all keys that are programmed to the same
+    bool isFunctionHeld(int number) const;  // likewise, a key that is programmed to this row
+    void flashAll(int key) const;           // once, and all keys that are programmed to the same
     unsigned address(int control) const { return static_cast<unsigned>(GetGroupID() << 8 | control); }
 
     // --- for the router ---

@@ -119,8 +119,8 @@ void CEvaluateHwDevice::CheckFaderAdjustValues()
             std::swap(lower, upper);
         }
         if (!areSound)
-            panelState().SetFaderAdjust(i, {static_cast<s16>(lower), static_cast<s16>(upper),
-                                            static_cast<s16>(lower + upper), 0, 0});
+            panelState().SetFaderAdjust(
+                i, {static_cast<s16>(lower), static_cast<s16>(upper), static_cast<s16>(lower + upper), 0, 0});
     }
     areFadersAdjusted = std::ranges::all_of(panelState().environment->faderAdjust, &TCpEnvironment::Fader::adjusted);
     panelState().now.faderAdjustState = AreFadersAdjusted();
@@ -161,8 +161,8 @@ void CEvaluateHwDevice::CheckJoystickAdjustValues()
     constexpr const char* NAME = "JoystickAdjust";
     constexpr int HIGHEST_END = 0x0FFF;
     const auto isFitted = [](unsigned fader) { return CControlpanelHardware::GetInstance()->HasFader(fader); };
-    isJoystickAdjusted = panelState().environment->joystickAdjusted != 0 ||
-                         std::none_of(FADERS + LEVERS, std::end(FADERS), isFitted);
+    isJoystickAdjusted =
+        panelState().environment->joystickAdjusted != 0 || std::none_of(FADERS + LEVERS, std::end(FADERS), isFitted);
     bool isSound = true;
     for (int axis = 0; axis < AXES; ++axis) {
         const unsigned fader = FADERS[LEVERS + axis];

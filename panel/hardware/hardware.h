@@ -17,7 +17,7 @@ public:
     static CControlpanelHardware* GetInstance();
     static int ReadDilSwitch();
 
-    void ProcessInOutmap();  // every tick
+    void ProcessInOutmap();                            // every tick
     bool ScansNextTick() const { return isScanNext; }  // keys are read then, and lamps written
 
     bool HasFader(unsigned fader) const;  // or axis of the joystick

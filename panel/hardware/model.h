@@ -11,7 +11,10 @@ const PanelKeys& panelKeys();
 inline bool hasMenuPanel() { return isNorvexPanel(); }
 
 // A row of buses for the program/preset M/E: it has one row of keys for all keyers, aux buses and macros.
-inline bool hasKeyRow(int row) { return row == 0 || (panelModel() == 31 && row == 2) || (panelModel() >= 30 && row == 3); }
+inline bool hasKeyRow(int row)
+{
+    return row == 0 || (panelModel() == 31 && row == 2) || (panelModel() >= 30 && row == 3);
+}
 
 // A small panel has the rows of the highest M/Es: where its row lies among the four that are remembered. Messages count
 // the panel's rows.

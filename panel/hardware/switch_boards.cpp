@@ -176,14 +176,14 @@ void SwitchHardware::evaluateDigipots()
                 inputs.digipots[byte] = before.digipots[byte];
             continue;
         }
-        const int counted = isWide ? static_cast<s16>((now & 0xFF00) - (last & 0xFF00))
-                                   : static_cast<s8>((now & 0xFC) - (last & 0xFC));
+        const int counted =
+            isWide ? static_cast<s16>((now & 0xFF00) - (last & 0xFF00)) : static_cast<s8>((now & 0xFC) - (last & 0xFC));
         if (counted == 0)
             continue;
         const int steps = counted >> (isWide ? 8 : 2), direction = steps < 0 ? -1 : 1;
         if (!IsUserMode())
-            io::printf(isWide ? "digipot %d: incr=%d (val=0x%04x)\n" : "digipot %d: incr=%d\n", static_cast<int>(i), steps,
-                       now);
+            io::printf(isWide ? "digipot %d: incr=%d (val=0x%04x)\n" : "digipot %d: incr=%d\n", static_cast<int>(i),
+                       steps, now);
         if (std::exchange(directions[i], direction) == direction)
             evaluateDigipot(static_cast<int>(i), steps, counted, isWide ? 1 : FAST);
     }

@@ -94,8 +94,7 @@ void CCpTestD::handle(std::span<const u8> message, in_addr from)
     if (message.empty())
         return;
     const auto word = [&](std::size_t at) {
-        return at + 1 < message.size() ? static_cast<s16>(message[at] << 8 | message[at + 1])
-                                       : s16{0};
+        return at + 1 < message.size() ? static_cast<s16>(message[at] << 8 | message[at + 1]) : s16{0};
     };
     const std::string name = net::dotted(from.s_addr);
     const u8 command = message[0];

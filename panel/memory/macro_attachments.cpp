@@ -110,8 +110,8 @@ bool CMaKEMemoAttachment::SaveFile()
     std::string file = printed("%s\nBeginHeader\nNumAttachments=%d\nVersion=1.00\nEndHeader\n#BUT CD CO KW L PR PO\n",
                                MAGIC, static_cast<int>(table.size()));
     for (const auto& [key, object, macros] : table) {
-        file += printed("%04X %02X %02X %02X %d %02d %02d", key + 0u, object.cd, object.co, object.keyword, object.level,
-                        macros[BEFORE], macros[AFTER]);
+        file += printed("%04X %02X %02X %02X %d %02d %02d", key + 0u, object.cd, object.co, object.keyword,
+                        object.level, macros[BEFORE], macros[AFTER]);
         file += object.option != 0 ? printed(" %d\n", object.option) : "\n";
     }
     io::mkdir(CMaKEMemo::DIRECTORY);

@@ -97,7 +97,7 @@ private:
 
     int played = NONE, lastPlayed = NONE;
     MacroReader player;
-    s64 ended = 0;          // the tick at which the last one did
+    s64 ended = 0;         // the tick at which the last one did
     int withoutPause = 0;  // so many have followed each other
     JobHandle nextStep = 0;
     static constexpr std::size_t DATAGRAM = 1384;

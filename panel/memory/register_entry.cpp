@@ -141,7 +141,9 @@ RegisterEntry::State RegisterEntry::rest() const
 {
     const TMemoState& state = now();
     const bool isAtl = state.operationMode == CMemo::ATL || state.prstRegisterType == ATL_REGISTER;
-    return state.operationMode != CMemo::EDIT && state.operationMode != CMemo::ATL ? IDLE : isAtl ? ATL_EDITING : EDITING;
+    return state.operationMode != CMemo::EDIT && state.operationMode != CMemo::ATL ? IDLE
+           : isAtl                                                                 ? ATL_EDITING
+                                                                                   : EDITING;
 }
 
 void RegisterEntry::go(State next)
@@ -266,10 +268,7 @@ void RegisterEntry::showLeader(u8 kw)
         chosenBank = index / 10;
 }
 
-void RegisterEntry::select()
-{
-    send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::Select, u8{CMemo::PRESET}, index);
-}
+void RegisterEntry::select() { send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::Select, u8{CMemo::PRESET}, index); }
 void RegisterEntry::recall()
 {
     send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::RecallSnapshot, index, u8{0xFE}, u8{0xFF});
@@ -559,7 +558,9 @@ void RegisterEntry::cut(int isAuto)
     if (mode != CMemo::STOP && isAuto == 0) {
         const bool isHalted = state.waitForWhat == PAUSED || state.transport.tmcState != 0;
         return send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::TapeMotion,
-                    isHalted ? HALT : state.reverse != 0 ? PLAY_BACK : PLAY);
+                    isHalted             ? HALT
+                    : state.reverse != 0 ? PLAY_BACK
+                                         : PLAY);
     }
     if (mode != CMemo::STOP && mode != CMemo::EDIT)
         return operate(CMemo::STOP);
@@ -689,18 +690,19 @@ std::string RegisterEntry::line(int number) const
 {
     // What is asked for, before the register if there is one already.
     static constexpr std::string_view QUESTIONS[STATES] = {
-        "", "", "REG ????", "CLR? ", "CLR ????", "CLR? ", "STOR?", "STOR?", "STOR????", "STOR?",
-        "EDIT?", "EDIT?", "EDIT????", "", "", "", "", "", "", "", "", "", "CNCL?",
+        "",         "",      "REG ????", "CLR? ", "CLR ????", "CLR? ", "STOR?", "STOR?",
+        "STOR????", "STOR?", "EDIT?",    "EDIT?", "EDIT????", "",      "",      "",
+        "",         "",      "",         "",      "",         "",      "CNCL?",
     };
     if (ticksUp() < notice.end && notice.line == number)
         return notice.text;
     const State state = this->state();
     if (number != 0)
         return state == LEAVE_CONFIRM ? "Undo to discard"
-               : state == PUT ? printed("PUT %02d to %02d", copied, index)
-               : state != GET ? ""
-               : isDelete     ? printed("DELETE %02d", copied)
-                              : printed("GET %02d from %02d", copied, index);
+               : state == PUT         ? printed("PUT %02d to %02d", copied, index)
+               : state != GET         ? ""
+               : isDelete             ? printed("DELETE %02d", copied)
+                                      : printed("GET %02d from %02d", copied, index);
     const s64 ticks = ticksSince(since);
     if ((last == STORING || last == CLEARING) && ticks >= SECOND && ticks < 2 * SECOND)
         return printed(last == STORING ? "STORE %02d   ERROR" : "CLEAR %02d   ERROR", index);

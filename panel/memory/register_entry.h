@@ -212,19 +212,19 @@ private:
     u8 leader = NOBODY;  // the register that runs, or is edited
     bool isBankMode = false, isShift = false, isDelete = false, isSpaceKnown = false;
     u8 chosenBank = 0;
-    u8 copied = 0;  // the register from which a copy began
+    u8 copied = 0;                         // the register from which a copy began
     int duration = 0, durationBefore = 0;  // as it is typed, and at first
 
     static constexpr u8 NO_CLIPBOARD = 0xFF, DISCARD = 3;
     u8 clipboard = NO_CLIPBOARD;  // that is held
     s64 pressedAt = 0;
-    bool isUsed = false;          // another key was pressed while a bank was held
-    s64 shortPress = 100;         // the mean length of one
+    bool isUsed = false;   // another key was pressed while a bank was held
+    s64 shortPress = 100;  // the mean length of one
     int value = 0;
-    bool isTyped = false;         // the first digit begins a new value
+    bool isTyped = false;  // the first digit begins a new value
     u8 stepOperation = 0, stepType = 0;
     u32 stepHold = 0;
-    std::array<u8, 8> time{};     // as it is typed
+    std::array<u8, 8> time{};  // as it is typed
 };
 
 RegisterEntry* registerEntry(TCmdDestObj memory);  // null: it is no memory

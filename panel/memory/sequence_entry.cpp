@@ -44,10 +44,7 @@ void RegisterEntry::editStep(int digit)
 
 // --- into the sequence and out of it -------------------------------------------------------------------------------
 
-void RegisterEntry::setMode(u8 mode)
-{
-    send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::Operation, mode);
-}
+void RegisterEntry::setMode(u8 mode) { send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::Operation, mode); }
 
 void RegisterEntry::beginEdit(int)
 {
@@ -139,7 +136,10 @@ int RegisterEntry::keyframe() const
 
 void RegisterEntry::insertKeyframe() { tellStep(cursor(), INSERT_STEP, u8{KEYFRAME}, u32{0}, u16{0}); }
 void RegisterEntry::insertAfter() { tellStep(cursor(), INSERT_AFTER, u8{KEYFRAME}, u32{0}, u16{0}); }
-void RegisterEntry::insertLoop() { tellStep(cursor(), INSERT_STEP, u8{now().loop != 0 ? LOOP_END : LOOP_BEGIN}, u8{0}); }
+void RegisterEntry::insertLoop()
+{
+    tellStep(cursor(), INSERT_STEP, u8{now().loop != 0 ? LOOP_END : LOOP_BEGIN}, u8{0});
+}
 void RegisterEntry::deleteStep() { tellStep(cursor(), DELETE_STEP); }
 void RegisterEntry::pasteAfter() { tellStep(cursor(), PASTE_AFTER, u8{0}); }
 
@@ -431,7 +431,8 @@ std::string RegisterEntry::editLine(State state) const
     case STEP: {
         TSequenceObjectTriggerCmdName step{};
         step.seqObjType = stepType;
-        return printed("%.3s %.5s %02d", stepOperation == INSERT_STEP ? "INS" : "   ", SeqObjTypeName(step).c_str(), value);
+        return printed("%.3s %.5s %02d", stepOperation == INSERT_STEP ? "INS" : "   ", SeqObjTypeName(step).c_str(),
+                       value);
     }
     case HOLD_TIME:
         return frame.seqObjType == NO_STEP ? "" : name + printed("  Hold %4d", value);
@@ -446,6 +447,7 @@ std::string RegisterEntry::editLine(State state) const
     case LEAVE_CONFIRM:
         return "Enter to save or";
     default:
-        return printed("EffD %d%d:%d%d:%d%d:%d%d", time[0], time[1], time[2], time[3], time[4], time[5], time[6], time[7]);
+        return printed("EffD %d%d:%d%d:%d%d:%d%d", time[0], time[1], time[2], time[3], time[4], time[5], time[6],
+                       time[7]);
     }
 }

@@ -37,7 +37,10 @@ void CSatProtIfc::configure(char item, std::span<const u8> answer)
         if (groupCount != answer[0])
             begin(answer[0]);
     } else {
-        const SatKind kind = item == 'b' ? SAT_BUTTONS : item == 'a' ? SAT_DISPLAYS : item == 'd' ? SAT_DIGIPOTS : SAT_FADERS;
+        const SatKind kind = item == 'b'   ? SAT_BUTTONS
+                             : item == 'a' ? SAT_DISPLAYS
+                             : item == 'd' ? SAT_DIGIPOTS
+                                           : SAT_FADERS;
         if (counts[kind] != answer[0]) {
             counts[kind] = answer[0];
             elements[kind].assign(static_cast<std::size_t>((groupCount + extensionCount) * counts[kind]), {});
@@ -55,7 +58,7 @@ void CSatProtIfc::begin(int groups)
     elements = {};
     pages.resize(static_cast<std::size_t>(groups));
     savedPages.assign(pages.size(), std::nullopt);
-    for (int group = 0; int& page : pages)
+    for (int group = 0; auto& page : pages)
         page = group++;
 }
 
@@ -66,7 +69,7 @@ void CSatProtIfc::SetExtButtonNum(u8 count)
         elements[kind].resize(static_cast<std::size_t>(groupCount * counts[kind]));
         elements[kind].resize(static_cast<std::size_t>((groupCount + extensionCount) * counts[kind]));
     }
-    for (int group = 0; int& page : pages) {
+    for (int group = 0; auto& page : pages) {
         page = page < groupCount + extensionCount ? page : group;
         ++group;
     }
@@ -113,7 +116,7 @@ void CSatProtIfc::UnLearnAll()
     extensionCount = 0;
     for (int kind = 0; kind < SAT_KINDS; ++kind)
         elements[kind].assign(static_cast<std::size_t>(groupCount * counts[kind]), {});
-    for (int group = 0; int& page : pages)
+    for (int group = 0; auto& page : pages)
         page = group++;
     std::ranges::fill(savedPages, std::nullopt);
 }
@@ -218,7 +221,8 @@ std::optional<u16> relatedDisplay(unsigned address)
 // Some elements of a satellite have a display beside them. It shows what the display of the control shows.
 void CSatProtIfc::adoptDisplay(SatKind kind, const SatElement& element, Place place, std::optional<Place>& toBlank)
 {
-    const bool hasDisplay = kind == SAT_BUTTONS    ? (place.group == 3 && place.number <= 4) || place.group == 4 || place.group == 5
+    const bool hasDisplay = kind == SAT_BUTTONS
+                                ? (place.group == 3 && place.number <= 4) || place.group == 4 || place.group == 5
                             : kind == SAT_DIGIPOTS ? place.group == 2 && place.number <= 3
                                                    : false;
     SatElement* const display = hasDisplay ? shown(SAT_DISPLAYS, place.group, place.number) : nullptr;
@@ -331,7 +335,8 @@ u8 CSatProtIfc::shifted(u8 group, u8 page, SatElement& button, u8 number, u8 own
         if (shift.button->isLit) {
             shiftMarker = SatElement::NONE;
             const u8 to = shift.button->toGroup[0];
-            if (std::ranges::any_of(all, [&](const Shift& other) { return other.page == to && other.number == shift.number; }))
+            if (std::ranges::any_of(
+                    all, [&](const Shift& other) { return other.page == to && other.number == shift.number; }))
                 return to;
         }
     return page;
@@ -372,7 +377,8 @@ void CSatProtIfc::SetDelegation(Place place, bool isPressed)
         return;
     for (int link = 0; link < SatElement::LINKS; ++link) {
         const u8 group = button->subGroup[static_cast<std::size_t>(link)];
-        const u8 page = isGroup(group) ? logged(group, button->toGroup[static_cast<std::size_t>(link)], *button) : u8{0};
+        const u8 page =
+            isGroup(group) ? logged(group, button->toGroup[static_cast<std::size_t>(link)], *button) : u8{0};
         if (page != 0 && isPressed)
             showPage(group, shifted(group, page, *button, place.number, place.group), *button, place.number, link);
         else if (page != 0 && savedPages[group])

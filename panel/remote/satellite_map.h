@@ -18,11 +18,11 @@ enum SatKind : u8 { SAT_BUTTONS, SAT_DISPLAYS, SAT_DIGIPOTS, SAT_FADERS, SAT_KIN
 // What a button does besides what it has learned.
 enum SatToggle : u8 {
     SAT_PLAIN = 0,
-    SAT_PAGE = 1,              // shows other pages, and nothing else
+    SAT_PAGE = 1,  // shows other pages, and nothing else
     SAT_PAGE_AND_KEY = 'P',
     SAT_PAGE_WHILE_HELD = 'R',
-    SAT_SHIFT = 'U',           // one of several that choose among pages
-    SAT_LOG = 'W',             // remembers the page of a group, or shows it again
+    SAT_SHIFT = 'U',  // one of several that choose among pages
+    SAT_LOG = 'W',    // remembers the page of a group, or shows it again
 };
 
 struct SatElement {
@@ -39,11 +39,11 @@ struct SatElement {
     Links toGroup = NO_LINKS;   // the page that each then shows,
     Links butLink = NO_LINKS;   // and buttons whose lamps go with it
     Links groupLink = NO_LINKS;
-    u8 toggle = SAT_PLAIN;      // SatToggle
-    u8 group = 0;               // the page where it learned
+    u8 toggle = SAT_PLAIN;  // SatToggle
+    u8 group = 0;           // the page where it learned
     bool isLit = false;
     Cell text = {};
-    u8 loggedPage = NONE;       // of a log button
+    u8 loggedPage = NONE;  // of a log button
     bool isLogging = false;
 
     bool hasLearned() const { return address != NOTHING; }
@@ -53,13 +53,13 @@ class CSatProtIfc {
 public:
     // --- what the satellite says of itself: each answer brings the next question ---
 
-    void askAnew();             // it has come back, or another one in its place
+    void askAnew();  // it has come back, or another one in its place
     void configure(char item, std::span<const u8> answer);
     char nextQuestion() const;  // 0: all is known
     static bool isQuestion(char item);
     bool takeIsNew() { return std::exchange(isNew, false); }  // it isn't as it was: it has learned nothing yet
     void SetExtButtonNum(u8 count);
-    void Release();             // the session has ended
+    void Release();  // the session has ended
 
     int groups() const { return groupCount; }
     int extensions() const { return extensionCount; }
@@ -116,7 +116,7 @@ private:
     std::array<Place, 2> learnKeys{};
     unsigned heldLearnKeys = 0;
     bool isLearning = false, hasChanged = false, wantsBeep = false;
-    std::array<std::optional<Place>, SAT_KINDS> held;         // the element that waits for its control,
+    std::array<std::optional<Place>, SAT_KINDS> held;  // the element that waits for its control,
     std::array<u16, SAT_KINDS> captured{SatElement::NOTHING, SatElement::NOTHING, SatElement::NOTHING,
                                         SatElement::NOTHING};  // or the control that waits for its element
     TDelegation capturedObject;

@@ -40,8 +40,7 @@ const KeywordTable& CSatPanel::keywords()
         {MacroList,  {.manner = answered, .answer = call<&CSatPanel::answerScripts>}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<E, TAppSatPanel>(), rows, LAST_KW_SATPANEL, usual,
-                                        "-EEA-------------");
+    static constexpr KeywordTable table(records<E, TAppSatPanel>(), rows, LAST_KW_SATPANEL, usual, "-EEA-------------");
     return table;
 }
 
@@ -107,10 +106,7 @@ void CSatPanel::clear()
     WriteAllDisplays("    ");
 }
 
-void CSatPanel::startScript(CVideoObjectMsg& msg, const Keyword&)
-{
-    LoadLearned(Reader(msg.data).takeText());
-}
+void CSatPanel::startScript(CVideoObjectMsg& msg, const Keyword&) { LoadLearned(Reader(msg.data).takeText()); }
 
 // All paths, in messages that say how many are still to come.
 void CSatPanel::answerScripts(CVideoObjectMsg& msg, const Keyword&)
@@ -311,10 +307,7 @@ void CSatPanel::beep(u16 duration)
 static constexpr u8 ALL = 0xFF;
 static constexpr std::size_t LONGEST = 255;  // message
 
-void CSatPanel::SetLamp(u8 group, u8 button, bool isLit)
-{
-    SessionMsg(std::array<u8, 4>{'L', group, button, isLit});
-}
+void CSatPanel::SetLamp(u8 group, u8 button, bool isLit) { SessionMsg(std::array<u8, 4>{'L', group, button, isLit}); }
 
 void CSatPanel::SetAllLamps(bool isOn)
 {
@@ -354,7 +347,8 @@ void CSatPanel::WriteDisplay(u8 group, u8 display, std::string_view text, bool i
     message.insert(message.end(), text.begin(), text.end());
     message.push_back(0);
     SessionMsg(message);
-    if (SatElement* const element = satellite.shown(SAT_DISPLAYS, group, display); element != nullptr && isKept && !text.empty())
+    if (SatElement* const element = satellite.shown(SAT_DISPLAYS, group, display);
+        element != nullptr && isKept && !text.empty())
         element->text = cellOf(text);
 }
 

@@ -28,7 +28,7 @@ public:
     static constexpr const char* DIRECTORY = "/appdisk/satpanel";  // of what operators have saved
     CSatPanel() : CRseSession(keywords(), {"/satpanel/", "SatPanel", Port, Type}) {}
 
-    static CSatPanel* find();  // null: there is none
+    static CSatPanel* find();                                     // null: there is none
     static bool isHeld(unsigned key, const TDelegation& object);  // the button that stands for this key
 
     // --- what it has learned. Used under the model mutex ---

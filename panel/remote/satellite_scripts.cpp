@@ -93,7 +93,8 @@ void teach(CSatPanel& panel, SatKind kind, Values values)
     SatElement learned = values.element(number);
     learned.group = page;
     if (kind == SAT_BUTTONS) {
-        for (SatElement::Links* const links : {&learned.subGroup, &learned.toGroup, &learned.butLink, &learned.groupLink})
+        for (SatElement::Links* const links :
+             {&learned.subGroup, &learned.toGroup, &learned.butLink, &learned.groupLink})
             for (u8& link : *links)
                 link = values.byte();
         learned.toggle = values.byte();
@@ -191,7 +192,8 @@ static void printLearned(std::string& to, const char* command, CSatProtIfc& map,
                 for (const SatElement::Links& links :
                      {element->subGroup, element->toGroup, element->butLink, element->groupLink})
                     for (const u8 link : links)
-                        to += printed(written++ % 4 == 0 ? ",0x%x" : ", 0x%x", static_cast<unsigned>(static_cast<s8>(link)));
+                        to += printed(written++ % 4 == 0 ? ",0x%x" : ", 0x%x",
+                                      static_cast<unsigned>(static_cast<s8>(link)));
                 to += printed(", %d", element->toggle);
             }
             to += '\n';
@@ -266,7 +268,8 @@ bool CSatPanel::SaveLearned(std::string_view fileName, std::string_view name, st
     gzFile const packed = io::gzopen(draft.path(), "wb9");
     if (packed == nullptr)
         return false;
-    const bool isWritten = gzwrite(packed, text.data(), static_cast<unsigned>(text.size())) == static_cast<int>(text.size());
+    const bool isWritten =
+        gzwrite(packed, text.data(), static_cast<unsigned>(text.size())) == static_cast<int>(text.size());
     if (gzclose(packed) != Z_OK || !isWritten || draft.place() != OK)
         return false;
     storeText(record<TAppSatPanel>().script, path);

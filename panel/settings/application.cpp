@@ -15,7 +15,7 @@ static constexpr int NO_MACHINE = 0xFFFF;
 
 // VTRs, channels of the RAM recorder, the effects memory, and the transform effects of each M/E.
 static constexpr u16 MACHINES[16] = {0x1D01, 0x1D02, 0x1D03,     0x1D04, 0x1D10, 0x1D11, 0x1D12, 0x1D13,
-                                               0x1D14, 0x1D15, NO_MACHINE, 0x1E00, 0x01A0, 0x02A0, 0x03A0, 0x00A0};
+                                     0x1D14, 0x1D15, NO_MACHINE, 0x1E00, 0x01A0, 0x02A0, 0x03A0, 0x00A0};
 
 const KeywordTable& CMpCpApplication::keywords()
 {
@@ -76,7 +76,7 @@ void CMpCpApplication::assignMachine(CVideoObjectMsg& msg, const Keyword&)
 void CMpCpApplication::checkMachines(CVideoObjectMsg& msg, const Keyword&)
 {
     msg.returnValue = checkResult(msg);
-    for (int button = 0; Stored<u16>& machine : record<TCpApplication>().machCtrlAssign) {
+    for (int button = 0; Stored<u16> & machine : record<TCpApplication>().machCtrlAssign) {
         const TCmdDestObj device{static_cast<u8>(machine >> 8), static_cast<u8>(machine + 0)};
         const bool isSound = machine == NO_MACHINE || machineNumber(device) >= 0;
         if (!isSound || msg.bfd.andInit)

@@ -205,10 +205,12 @@ void CMpControlPanel::KeyPressed(int key)
     using Machines = CMachineControlGroup;
     constexpr auto pad = [](int number) { return electronics::addressOf(electronics::KEYPAD, number); };
     constexpr auto machine = [](int number) { return electronics::addressOf(electronics::MACHINES, number); };
+    // clang-format off
     static constexpr u16 keys[] = {pad(0), pad(1), pad(2), pad(3), pad(4), pad(5), pad(6), pad(7), pad(8), pad(9),
                                    pad(Pad::CLEAR), pad(Pad::ENTER), pad(Pad::RELOCATE), machine(Machines::STOP_KEY),
                                    machine(Machines::REWIND_KEY), machine(Machines::FORWARD_KEY),
                                    machine(Machines::REVERSE_KEY), machine(Machines::PLAY_KEY), pad(Pad::BANK_2)};
+    // clang-format on
     const auto found = std::ranges::find(keys, key);
     if (found != std::end(keys))
         CCommandSender().Send(TO_SIDE_PANEL, AC_SET_ABSOLUTE, CMpSidePanel::ADDRESS, CMpSidePanel::KeyPressed,
@@ -223,7 +225,8 @@ void CMpControlPanel::delegate(CVideoObjectMsg& msg, const Keyword&)
     if (!data.take(lastDelegation))
         return msg.refuse();
     const auto [section, cd, co, keyword, option] = lastDelegation;
-    CAutoDelegation::AutoDelegationBySection(DelegatedSection{section}, TDelegation{cd, co, keyword}.withOption(option));
+    CAutoDelegation::AutoDelegationBySection(DelegatedSection{section},
+                                             TDelegation{cd, co, keyword}.withOption(option));
 }
 
 void CMpControlPanel::answerDelegation(CVideoObjectMsg& msg, const Keyword&) { answer(msg, lastDelegation); }

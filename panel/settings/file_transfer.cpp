@@ -198,6 +198,7 @@ void transferFile(CMessageTarget& panel, CVideoObjectMsg& msg, const Keyword&)
     const std::string local(data.takeText()), remote(data.takeText());
     running = mode;
     Transfer transfer({panel, static_cast<Mode>(mode), server, local, remote});
-    if (taskSpawnJob("tCPFileXfer", PRIORITY, STACK, [=, given = std::move(transfer)]() mutable { given.run(); }) == ERROR)
+    if (taskSpawnJob("tCPFileXfer", PRIORITY, STACK, [=, given = std::move(transfer)]() mutable { given.run(); }) ==
+        ERROR)
         running = IDLE;
 }

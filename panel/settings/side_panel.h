@@ -28,7 +28,7 @@ public:
     CMpSidePanel() : CVideoObject(keywords()) {}
 
     void ParseMessage(CVideoObjectMsg& msg) override;
-    std::string KeypadLine() const;  // 16 characters, for the display of the keypad
+    std::string KeypadLine() const;                 // 16 characters, for the display of the keypad
     void BeginKeypadLine() { isUntouched = true; }  // it has a title until the mainframe answers the first key
 
 private:

@@ -144,14 +144,10 @@ static void driveSettings()
 static void checkStatus()
 {
     const CObject* const services[] = {
-        public_pthePanel,
-        CDataBase::GetInstance(),
-        &stateArea(Area::video),
-        CMsgDispatcher::GetInstance(),
-        CActuate::GetInstance(),
-        CEventManager::GetInstance(EVENTS_GLOBAL),
-        CITry::GetInstance(),
-        CInitPhase::GetInstance(),
+        public_pthePanel,        CDataBase::GetInstance(),
+        &stateArea(Area::video), CMsgDispatcher::GetInstance(),
+        CActuate::GetInstance(), CEventManager::GetInstance(EVENTS_GLOBAL),
+        CITry::GetInstance(),    CInitPhase::GetInstance(),
     };
     for (const CObject* service : services)
         asserted(service != nullptr && service->GetStatus() == 0, "GetStatus() == CObject::ST_READY",
@@ -312,6 +308,5 @@ int CMixer::GetStatus() const
 {
     const CDataBase& database = *CDataBase::GetInstance();
     return CMsgBox::GetInstance() == nullptr || CInitPhase::GetInstance() == nullptr ||
-           !database.GetEntry(CAppControl::ADDRESS) ||
-           !database.GetEntry(CAppSettings::ADDRESS);
+           !database.GetEntry(CAppControl::ADDRESS) || !database.GetEntry(CAppSettings::ADDRESS);
 }

@@ -195,7 +195,7 @@ int spawnTasks()
 void endTasks()
 {
     // Who spawned them is deleted next.
-    constexpr const char* OF_OBJECTS[] = {"TFTPLoad", "Diagnosis",  "LanTest",   "tCPFileXfer",
+    constexpr const char* OF_OBJECTS[] = {"TFTPLoad", "Diagnosis",  "LanTest",    "tCPFileXfer",
                                           "tEnvXfer", "tAppSavTmp", "tAppDelTmp", "Joystick"};
     for (int& id : ids)
         if (const int task = std::exchange(id, 0); task > 0)

@@ -57,7 +57,7 @@ public:
     // --- the start, files, and the shell ---
 
     void ClearStateOperational();
-    int CheckStateOperational();       // answers how many bytes were wrong and are 0 now
+    int CheckStateOperational();  // answers how many bytes were wrong and are 0 now
 
     const char* GetName() const override { return "CPSTATE"; }
     bool OnShowState() override;

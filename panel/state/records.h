@@ -139,8 +139,8 @@ struct TPanelStatic {
     u8 digipotGroupEnabled[6] = {1, 1, 1, 1, 1, 1};
     u8 isLocked = 0;
     u8 inputAssignmentActive = 0, inputAssignmentCurrentInput = 0;
-    u8 lastChangedButton = 0, reserved1 = 0;  // of the menu panel, as the next four
-    Stored<u16> buttonState = 0, buttonLamps = 0;     // a bit for each button
+    u8 lastChangedButton = 0, reserved1 = 0;       // of the menu panel, as the next four
+    Stored<u16> buttonState = 0, buttonLamps = 0;  // a bit for each button
     u8 buttonCount[12] = {};
     Digipots digipots;
     u8 faderAdjustState = 1, joystickAdjustState = 5;

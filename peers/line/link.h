@@ -44,7 +44,7 @@ private:
     u16 number, lastHeard = 0;
     bool hasHeard = false;
     std::deque<Part> waiting{{}};  // the first one is on its way
-    std::vector<u8> message;   // as far as it has come
+    std::vector<u8> message;       // as far as it has come
     int silentTicks = 0;
     const Taker send, heard;
 };

@@ -30,7 +30,8 @@ public:
     const Bytes& written() const { return stream; }
 
     template <class T>
-    requires std::is_trivially_copyable_v<T> void pass(T& value)
+    requires std::is_trivially_copyable_v<T>
+    void pass(T& value)
     {
         const std::span bytes(reinterpret_cast<u8*>(&value), sizeof value);
         if (!isReading) {

@@ -10,7 +10,7 @@ namespace peer {
 
 using Channel = CRamRecChannel;
 constexpr TCmdDestObj ENVIRONMENT = CMfEnvironment::ADDRESS, FIRST{CD_RECORDER, Channel::FIRST_INSTANCE},
-    LAST{CD_RECORDER, Channel::FIRST_INSTANCE + Channel::COUNT - 1};
+                      LAST{CD_RECORDER, Channel::FIRST_INSTANCE + Channel::COUNT - 1};
 
 // The last line of an SD picture has a second half.
 static std::array<s16, 2> sizeOfPicture(Mainframe& mainframe)

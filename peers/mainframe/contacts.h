@@ -9,7 +9,7 @@ namespace peer {
 class Mainframe;
 
 bool isPulse(Mainframe& mainframe, TCmdDestObj output);
-void pulse(Mainframe& mainframe, TCmdDestObj output);  // for as long as its installation says
+void pulse(Mainframe& mainframe, TCmdDestObj output);                     // for as long as its installation says
 void setOutput(Mainframe& mainframe, TCmdDestObj output, bool isClosed);  // and tells the panels
 
 }  // namespace peer

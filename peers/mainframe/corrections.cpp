@@ -21,8 +21,8 @@ u8 flagsOf(const TRgbCorrection& now, int color)
 {
     constexpr int WHITE = 1023, GAIN = 2047;
     const auto isFull = [](int value, int full) { return value == full || value == full + 1; };
-    const bool isChanged = now.black[color] != 0 || !isFull(now.white[color], WHITE) || !isFull(now.gain[color], GAIN) ||
-                           now.gamma[color] != 0;
+    const bool isChanged = now.black[color] != 0 || !isFull(now.white[color], WHITE) ||
+                           !isFull(now.gain[color], GAIN) || now.gamma[color] != 0;
     return isChanged && now.isOn[color] != 0 ? UNCALIBRATED : CALIBRATED;
 }
 
@@ -78,7 +78,8 @@ bool correctBusesInRgb(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     const auto& buses = mainframe.unit(msg.destination).record<TRgbBusCorrection>().buses;
     const std::size_t changed = msg.data.empty() ? std::size(buses) : msg.data[0];
-    changeColours(mainframe, msg, CRgbBusCorrection::RedReset, changed < std::size(buses) ? buses[changed].colorSyncMask : u8{0});
+    changeColours(mainframe, msg, CRgbBusCorrection::RedReset,
+                  changed < std::size(buses) ? buses[changed].colorSyncMask : u8{0});
     for (u8 bus = 0; bus < BUSES; ++bus)
         for (int color = 0; color < 3; ++color)
             if (const u8 flags = flagsOf(buses[bus], color); flags != buses[bus].uncalibrated[color])

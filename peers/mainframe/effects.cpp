@@ -370,7 +370,7 @@ private:
     {
         record = {};
         record.keyframeDuration = static_cast<float>(SECOND);
-        for (u16 number = 0; CTEMasterRegHdr & header : record.registers)
+        for (u16 number = 0; auto& header : record.registers)
             header.mRegNum = number++;
     }
 

@@ -404,8 +404,9 @@ const Beginning loadedMachines(switchOn);
 
 constexpr auto ROWS = [] {
     constexpr std::pair<u8, bool (*)(Mainframe&, const CVideoObjectMsg&)> COMMANDS[] = {
-        {CVqVtrDev::TapeMotion, move}, {CVqVtrDev::TransportTBar, moveLever}, {CVqVtrDev::TrackBall, jog},
-        {CVqVtrDev::InMark, mark},     {CVqVtrDev::OutMark, mark},            {CVqVtrDev::Goto, goTo},
+        {CVqVtrDev::TapeMotion, move}, {CVqVtrDev::TransportTBar, moveLever},
+        {CVqVtrDev::TrackBall, jog},   {CVqVtrDev::InMark, mark},
+        {CVqVtrDev::OutMark, mark},    {CVqVtrDev::Goto, goTo},
     };
     std::array<Behaviour, 2 * std::size(COMMANDS) + 2> all{};
     std::size_t i = 0;

@@ -25,8 +25,8 @@ public:
     void step(int fields);
     void goTo(int field);
     void leaveLoop(u8 where);  // CRamRecChannel::BreakOutPreSelect: anywhere, or at a mark
-    void report();  // to the panels
-    void settle();  // when its record has been replaced: it goes to where it stood
+    void report();             // to the panels
+    void settle();             // when its record has been replaced: it goes to where it stood
 
     static bool isOne(TCmdDestObj object)
     {

@@ -459,7 +459,8 @@ void Mainframe::begin()
 {
     const CDataBase& objects = *CDataBase::GetInstance();
     const auto add = [&](TCmdDestObj object, std::span<u8> settings) {
-        if (const PMessageTarget original = objects.GetEntryMsgTarget(object); original && !units.contains(object.word()))
+        if (const PMessageTarget original = objects.GetEntryMsgTarget(object);
+            original && !units.contains(object.word()))
             units[object.word()] = std::make_unique<Unit>(*original, settings);
     };
     add(APPLICATION, {});
@@ -519,7 +520,8 @@ void Mainframe::after(int ticks, std::function<void()> job)
 void Mainframe::runJobs()
 {
     while (true) {
-        const int wait = jobs.empty() ? 0 : static_cast<int>(jobs.begin()->first - ticksUp());  // negative when it is late
+        const int wait =
+            jobs.empty() ? 0 : static_cast<int>(jobs.begin()->first - ticksUp());  // negative when it is late
         if (jobs.empty() || wait > 0) {
             semTake(newJob, jobs.empty() ? WAIT_FOREVER : wait);
             continue;

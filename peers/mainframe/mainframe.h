@@ -37,8 +37,8 @@ public:
         const char* address = "10.1.2.9";
         u8 type = 0x00;  // as announced: 0x00 a VQ70-4, 0x81 one with a RAM recorder
         std::string application = "NEWS";
-        bool isLanReliable = true;  // so a number that is left out is a fault
-        std::string disk = {};           // a folder of the machine; without it there is no disk
+        bool isLanReliable = true;                          // so a number that is left out is a fault
+        std::string disk = {};                              // a folder of the machine; without it there is no disk
         std::string filesUser = "ram", filesPassword = {};  // of its FTP server, which needs both
         std::function<void(const std::string& fault)> report = {};
     };
@@ -50,9 +50,9 @@ public:
 
     bool acceptsPanels = true;
     bool refusesCommands = false;  // it tells the values as they are, and changes nothing
-    int answerTicks = 0;        // that each datagram waits for its answer
-    void plug(bool isPlugged);  // its cable to the LAN
-    void restart();             // it has forgotten its panels and all values
+    int answerTicks = 0;           // that each datagram waits for its answer
+    void plug(bool isPlugged);     // its cable to the LAN
+    void restart();                // it has forgotten its panels and all values
 
     // For a test that wants an object's keyword to behave otherwise. Answers whether it was handled.
     using Handler = std::function<bool(const CVideoObjectMsg& msg)>;
@@ -89,7 +89,7 @@ public:
         send(panel, AC_ANSWER, object, kw, data);
     }
     void ask(TCmdDestObj object, u8 kw, std::span<const u8> data);  // the panels do something with an object of theirs
-    void passOn(const CVideoObjectMsg& msg)  // to the panels, as it is
+    void passOn(const CVideoObjectMsg& msg)                         // to the panels, as it is
     {
         send(group, msg.argumentClass, msg.destination, msg.kw, msg.data);
     }
@@ -115,13 +115,13 @@ public:
     bool waitForPanel(int ticks) const;  // that works normally. False: none came
     std::string takeCommands();          // what they have sent since, but for what attaches them; a line each
     std::vector<u32> panelAddresses() const;
-    int connects = 0;                    // how often a panel has asked to be taken
+    int connects = 0;  // how often a panel has asked to be taken
 
 private:
     struct Panel {
         bool isRunning = false;
         int lostPongs = 0;
-        std::map<unsigned, u32> numbers;  // the last one of each stream
+        std::map<unsigned, u32> numbers;             // the last one of each stream
         std::deque<std::pair<u16, u32>> taken = {};  // stream and number of the last datagrams
     };
 
@@ -164,7 +164,7 @@ private:
     std::unique_ptr<FileServer> server;
     std::unique_ptr<PictureFiles> pictures;
 
-    std::map<u32, Panel> panels;  // by address
+    std::map<u32, Panel> panels;                      // by address
     std::map<unsigned, std::unique_ptr<Unit>> units;  // by object; none before somebody asks for the first
     std::map<std::pair<unsigned, u8>, Handler> handlers;
     std::map<std::pair<u32, std::type_index>, std::shared_ptr<void>> owned;  // by panel

@@ -110,7 +110,7 @@ public:
     void tellSteps(std::size_t first, std::size_t count);
     void moveCursor(int index);
     void goTo(int step);  // as an operator does: transitions are passed
-    void view();  // the frame at the cursor, while view is on
+    void view();          // the frame at the cursor, while view is on
     void tellLength();
 
 private:

@@ -52,12 +52,9 @@ struct Transfer {
     bool isKey = false;
 };
 struct Memory {
-    std::map<u16, Picture> pictures{{1, {"Opener", 250, {}, 3}},
-                                    {2, {"Bumper", 75, "Bumper key"}},
-                                    {3, {"Ident", 125}},
-                                    {FIRST_STILL, {"Logo"}},
-                                    {FIRST_STILL + 1, {"Map"}},
-                                    {FIRST_STILL + 2, {"Portrait"}}};
+    std::map<u16, Picture> pictures{{1, {"Opener", 250, {}, 3}}, {2, {"Bumper", 75, "Bumper key"}},
+                                    {3, {"Ident", 125}},         {FIRST_STILL, {"Logo"}},
+                                    {FIRST_STILL + 1, {"Map"}},  {FIRST_STILL + 2, {"Portrait"}}};
     std::map<std::string, Transfer> announced = {};  // by the path of their file
     Transfer wanted = {};
 };
@@ -115,9 +112,11 @@ void tellTables(const Mainframe& mainframe)
             mainframe.tell(COMMON, kw, data);
         }
     };
-    tellSome(CRamRecCommon::ClipInfos, TRamRecTables::CLIPS, [&](int i) -> auto& { return tables.clips[i]; }, true);
-    tellSome(CRamRecCommon::StillInfos, TRamRecTables::STILLS,
-             [&](int i) -> auto& { return tables.stills[i].image; }, false);
+    tellSome(
+        CRamRecCommon::ClipInfos, TRamRecTables::CLIPS, [&](int i) -> auto& { return tables.clips[i]; }, true);
+    tellSome(
+        CRamRecCommon::StillInfos, TRamRecTables::STILLS, [&](int i) -> auto& { return tables.stills[i].image; },
+        false);
     mainframe.tell(COMMON, CRamRecCommon::RelatedStillTable,
                    {reinterpret_cast<const u8*>(tables.virtualStills), sizeof tables.virtualStills});
 }
@@ -397,8 +396,7 @@ bool move(Mainframe& mainframe, const CVideoObjectMsg& msg)
     Recorder recorder(mainframe);
     Machine machine(mainframe, channel);
     const u16 shown = recorder.shownOn(channel);
-    const bool isNew =
-        !recorder.isPlaceOfClip(shown) || (motion == TAPE_RECORD_NEW && recorder.find(shown) != nullptr);
+    const bool isNew = !recorder.isPlaceOfClip(shown) || (motion == TAPE_RECORD_NEW && recorder.find(shown) != nullptr);
     switch (motion) {
     case TAPE_STEP_FORWARD:
     case TAPE_STEP_REVERSE:
@@ -560,9 +558,7 @@ bool announce(Mainframe& mainframe, const CVideoObjectMsg& msg)
     const Picture* const before = recorder.find(transfer.id);
     transfer.isKey = recorder.isSD() && asStill && transfer.name.ends_with(KEY_END);
     const bool isTaken = recorder.has(transfer.name, asStill) && !(before != nullptr && before->name == transfer.name);
-    const u16 refusal = isTaken                            ? HAS_THAT_NAME
-                        : before != nullptr && !overwrites ? IS_OCCUPIED
-                                                           : 0;
+    const u16 refusal = isTaken ? HAS_THAT_NAME : before != nullptr && !overwrites ? IS_OCCUPIED : 0;
     if (refusal == 0)
         mainframe.own<Memory>().announced[pathOf(recorder, transfer)] = transfer;
     Bytes answer(field.begin(), field.end());
@@ -588,8 +584,8 @@ bool want(Mainframe& mainframe, const CVideoObjectMsg& msg)
 std::string fileOf(u16 id, const Picture& picture, bool isKey)
 {
     constexpr std::size_t A_FRAME = 512;
-    std::string text = "numframes=" + std::to_string(picture.frames) + " standard=1080x50i ID=" +
-                       std::to_string(isStill(id) ? id - FIRST_STILL : id);
+    std::string text = "numframes=" + std::to_string(picture.frames) +
+                       " standard=1080x50i ID=" + std::to_string(isStill(id) ? id - FIRST_STILL : id);
     text += picture.key ? " kNumframes=" + std::to_string(picture.frames) : "";
     for (int group = 0; group < 4; ++group)
         if ((picture.audioGroups >> group & 1) != 0)

@@ -564,11 +564,13 @@ static void sendCommand(Mainframe& mainframe, const SequenceStep one)
 static void drive(Mainframe& mainframe, const TSequenceObject& step)
 {
     enum Place : u8 { IN, OUT, TIME };
+    // clang-format off
     constexpr std::pair<StepMotion, TapeMotion> MOTIONS[] = {
         {TMC_STOP, TAPE_STOP},       {TMC_PLAY, TAPE_PLAY},       {TMC_VARIABLE, TAPE_VARIABLE},
         {TMC_WIND, TAPE_FORWARD},    {TMC_REVERSE, TAPE_REVERSE}, {TMC_RECORD, TAPE_RECORD},
         {TMC_RECORD_CLIP, TAPE_RECORD_NEW},
     };
+    // clang-format on
     constexpr std::pair<StepMotion, Place> PLACES[] = {{TMC_GO_TO, TIME}, {TMC_CUE_IN, IN}, {TMC_CUE_OUT, OUT}};
     const s32 speed = std::bit_cast<TBinaryTimeSpeed>(step.absoluteTime).Speed();
     const bool isBack = step.tmc == TMC_WIND && speed < 0;

@@ -64,14 +64,13 @@ static const Beginning standard(runAtOnce);
 
 static constexpr auto rows = [] {
     std::array<Behaviour, Settings::ProductionCropUnity + 1> all{};
-    for (u8 kw = 0; Behaviour & row : all)
+    for (u8 kw = 0; auto& row : all)
         row = {application, application, kw++, change};
     all[0] = {environment, environment, CMfEnvironment::Standard, changeStandard};
-    all.back().carryOut =
-        toDefaults<Settings::ProductionCrop4To3Left, Settings::ProductionCrop4To3Right, Settings::ProductionCrop4To3Top,
-                   Settings::ProductionCrop4To3Bottom, Settings::ProductionCrop16To9Left,
-                   Settings::ProductionCrop16To9Right, Settings::ProductionCrop16To9Top,
-                   Settings::ProductionCrop16To9Bottom>;
+    all.back().carryOut = toDefaults<Settings::ProductionCrop4To3Left, Settings::ProductionCrop4To3Right,
+                                     Settings::ProductionCrop4To3Top, Settings::ProductionCrop4To3Bottom,
+                                     Settings::ProductionCrop16To9Left, Settings::ProductionCrop16To9Right,
+                                     Settings::ProductionCrop16To9Top, Settings::ProductionCrop16To9Bottom>;
     return all;
 }();
 static const Behaviours settings(rows);

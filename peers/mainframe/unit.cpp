@@ -229,8 +229,8 @@ std::vector<Unit::News> Unit::takeNews()
         for (Bytes& data : answers(kw))
             told.push_back({kw, std::move(data)});
     };
-    const bool isAllNew = std::ranges::find(news, u8{0}, &News::kw) != news.end() &&
-                          object->record(State::operational).size() > LARGEST;
+    const bool isAllNew =
+        std::ranges::find(news, u8{0}, &News::kw) != news.end() && object->record(State::operational).size() > LARGEST;
     for (int kw = 1; isAllNew && kw <= object->keywordTable().last; ++kw)
         tell(static_cast<u8>(kw));
     for (auto each = news.begin(); each != news.end(); ++each) {
@@ -296,7 +296,10 @@ static std::string describePart(const Keyword& row, const CVideoObjectMsg& msg)
     const bool isByte = data.rest().size() == sizeof(u8);
     if (number == 0)
         return text + " = all";
-    std::snprintf(value, sizeof value, "%g", msg.isStep() ? data.take<s16>() : isByte ? data.take<u8>() : data.take<float>());
+    std::snprintf(value, sizeof value, "%g",
+                  msg.isStep() ? data.take<s16>()
+                  : isByte     ? data.take<u8>()
+                               : data.take<float>());
     return text + (msg.isStep() ? " by " : " = ") + value;
 }
 

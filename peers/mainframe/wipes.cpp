@@ -76,12 +76,9 @@ static bool centre(Mainframe& mainframe, const CVideoObjectMsg& msg)
 }
 
 static constexpr Behaviour rows[] = {
-    {first, last, CWipe::StoreUserWipe, store},
-    {first, last, CWipe::UserWipeName, name},
-    {first, last, CWipe::PatternNoUser, recall},
-    {first, last, CWipe::DeleteUserWipe, erase},
-    {first, last, CWipe::PositionCenter, centre},
-    {first, last, CWipe::PatternMemoryOn, decline},
+    {first, last, CWipe::StoreUserWipe, store},   {first, last, CWipe::UserWipeName, name},
+    {first, last, CWipe::PatternNoUser, recall},  {first, last, CWipe::DeleteUserWipe, erase},
+    {first, last, CWipe::PositionCenter, centre}, {first, last, CWipe::PatternMemoryOn, decline},
 };
 static const Behaviours wipes(rows);
 

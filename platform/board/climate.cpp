@@ -22,8 +22,7 @@ std::atomic<int> closedOutputs = 0;
 constexpr u32 TEMPERATURE_REGISTER = 0xC2000018, BATTERY_REGISTER = 0xC200010C;
 
 struct StatusRegister : bus::Device {
-    StatusRegister(u32 address, s32 board::Kept::*clearedBy, u32 bit)
-        : fault(clearedBy), goodBit(bit)
+    StatusRegister(u32 address, s32 board::Kept::*clearedBy, u32 bit) : fault(clearedBy), goodBit(bit)
     {
         bus::attach(address, address + 3, this);
     }

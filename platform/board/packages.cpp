@@ -96,10 +96,7 @@ u32 hash(const std::string& text)
 
 }  // namespace
 
-int sysFileExists(const char* path)
-{
-    return path && io::exists(path) ? 0 : 1;
-}
+int sysFileExists(const char* path) { return path && io::exists(path) ? 0 : 1; }
 
 int sysDSVersionFind(const char* directory, int number, int* version)
 {

@@ -28,8 +28,7 @@ void board::pointerStart()
 void board::touch(int x, int y, bool down)
 {
     const int measuredX = measured(x, 640), measuredY = measured(y, 480);
-    const u8 packet[] = {u8((down ? 0 : 1) | measuredX >> 8 << 4 | measuredY >> 8 << 6),
-                                   u8(measuredX), u8(measuredY)};
+    const u8 packet[] = {u8((down ? 0 : 1) | measuredX >> 8 << 4 | measuredY >> 8 << 6), u8(measuredX), u8(measuredY)};
     io::portFeed(TOUCH, packet, sizeof packet);
 }
 
@@ -37,8 +36,7 @@ void board::mouse(int dx, int dy, int buttons)
 {
     do {  // a packet holds one signed byte each way
         const int stepX = std::clamp(dx, -127, 127), stepY = std::clamp(dy, -127, 127);
-        const u8 packet[] = {u8(0x08 | (buttons & 0x07)), u8(stepX),
-                                       u8(-stepY)};
+        const u8 packet[] = {u8(0x08 | (buttons & 0x07)), u8(stepX), u8(-stepY)};
         io::portFeed(MOUSE, packet, sizeof packet);
         dx -= stepX;
         dy -= stepY;
@@ -47,8 +45,7 @@ void board::mouse(int dx, int dy, int buttons)
 
 int ps2modeAbsolute = 1;
 
-int sysTouchPanelAdjustmentSave(u16 minX, u16 maxX, u16 minY, u16 maxY,
-                                u16 checksum, u8 swap, u8 valid)
+int sysTouchPanelAdjustmentSave(u16 minX, u16 maxX, u16 minY, u16 maxY, u16 checksum, u8 swap, u8 valid)
 {
     std::string text;
     for (const int value : {+minX, +maxX, +minY, +maxY, +checksum, +swap, +valid})

@@ -199,8 +199,7 @@ int sysRAMDiskDelete(const char* name);
 
 // --- touch screen ---
 
-int sysTouchPanelAdjustmentSave(u16 minX, u16 maxX, u16 minY, u16 maxY,
-                                u16 checksum, u8 swap, u8 valid);
+int sysTouchPanelAdjustmentSave(u16 minX, u16 maxX, u16 minY, u16 maxY, u16 checksum, u8 swap, u8 valid);
 // All seven are 0 when nothing was stored.
 int sysTouchPanelAdjustmentLoad(short* minX, short* maxX, short* minY, short* maxY, short* checksum, u8* swap,
                                 u8* valid);

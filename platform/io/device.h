@@ -107,9 +107,9 @@ public:
 bool sameName(std::string_view a, std::string_view b);
 
 struct VolumeTraits {
-    std::string folder{};       // on the machine; made when it is missing
-    s64 capacity = 0;  // bytes; 0: what the machine has
-    bool kept = true;           // false: a RAM disk, empty when it is added
+    std::string folder{};  // on the machine; made when it is missing
+    s64 capacity = 0;      // bytes; 0: what the machine has
+    bool kept = true;      // false: a RAM disk, empty when it is added
     bool writeProtected = false;
     bool slow = false;  // a stick or a disk: other tasks run while it works
 };

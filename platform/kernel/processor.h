@@ -214,7 +214,7 @@ public:
     std::atomic<bool> active{false};
     bool simulated = false;
     std::atomic<bool> stopping = false;  // the keeper looks at it while a task runs
-    int level = 0;  // above 0: interrupt level
+    int level = 0;                       // above 0: interrupt level
     int rate = 200;
     u64 ticks = 0;
     u32 tickOffset = 0;

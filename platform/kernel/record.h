@@ -32,7 +32,7 @@ concept Plain = std::is_trivially_copyable_v<Value> && alignof(Value) == 1;  // 
 
 // What may be sent or stored as it is. An int doesn't say how many bytes were meant: it is often the sum of two u8.
 template <class Value>
-concept Storable = Plain<Value> || (std::is_arithmetic_v<Value> && !std::is_same_v<Value, int> && sizeof(Value) > 1);
+concept Storable = Plain<Value> ||(std::is_arithmetic_v<Value> && !std::is_same_v<Value, int> && sizeof(Value) > 1);
 
 // Reads data from its front. What is not wholly there is not read: it stays as it was, and so does all behind it.
 class Reader {

@@ -185,8 +185,7 @@ bool readArguments(const Symbol& command, const Usage* usage, Line& line, Arg* a
             return false;
         const std::optional<Value> value = line.value();
         const bool mustBeText = count < kernel::mostArguments && (command.texts >> count & 1);
-        if (!value || (mustBeText && !value->isText && value->number != 0) ||
-            (usage && value->isText != mustBeText))
+        if (!value || (mustBeText && !value->isText && value->number != 0) || (usage && value->isText != mustBeText))
             return false;
         if (count < kernel::mostArguments)
             arguments[count] = value->number;

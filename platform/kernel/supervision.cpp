@@ -59,8 +59,7 @@ int marginOf(const Task& task)
     if (mincore(reinterpret_cast<void*>(address), pages.size() * pageSize, pages.data()) != 0)
         return task.stackSize;
     const auto used = std::find_if(pages.begin(), pages.end(), [](unsigned char page) { return page & 1; });
-    return static_cast<int>(s64{task.stackSize} * (used - pages.begin()) /
-                            static_cast<s64>(pages.size()));
+    return static_cast<int>(s64{task.stackSize} * (used - pages.begin()) / static_cast<s64>(pages.size()));
 }
 
 const char* waitText(Wait wait)

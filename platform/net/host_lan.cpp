@@ -98,7 +98,8 @@ private:
         for (;;) {
             epoll_event events[MOST_AT_ONCE];
             const int count = epoll_wait(epoll, events, MOST_AT_ONCE, -1);
-            if (std::any_of(events, events + std::max(count, 0), [](const auto& event) { return event.data.u64 == END; }))
+            if (std::any_of(events, events + std::max(count, 0),
+                            [](const auto& event) { return event.data.u64 == END; }))
                 return;
             if (count > 0)
                 kernel::interrupt([this, news = std::vector<epoll_event>(events, events + count)] { tell(news); });
@@ -128,8 +129,8 @@ int interfaceOf(u32 address)
             continue;
         const u32 its = reinterpret_cast<const sockaddr_in*>(each->ifa_addr)->sin_addr.s_addr;
         const u32 mask = each->ifa_flags & IFF_LOOPBACK
-                                       ? reinterpret_cast<const sockaddr_in*>(each->ifa_netmask)->sin_addr.s_addr
-                                       : BROADCAST;
+                             ? reinterpret_cast<const sockaddr_in*>(each->ifa_netmask)->sin_addr.s_addr
+                             : BROADCAST;
         if (((its ^ address) & mask) == 0)
             found = static_cast<int>(if_nametoindex(each->ifa_name));
     }

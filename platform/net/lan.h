@@ -21,8 +21,8 @@ struct LanRules {
     int mostDelayTicks = 1;  // datagrams between two boards still arrive in order, unless they are swapped
     int lostOf1000 = 0;
     int doubledOf1000 = 0;
-    int swappedOf1000 = 0;                   // how many are late, so that those sent meanwhile overtake them
-    int sparedBoard = -1;                    // what is sent there arrives, once and in order
+    int swappedOf1000 = 0;  // how many are late, so that those sent meanwhile overtake them
+    int sparedBoard = -1;   // what is sent there arrives, once and in order
     std::function<bool(const sockaddr_in& from, const sockaddr_in& to)> loses{};  // just these, beside the others
     std::vector<std::string> unreachable{};  // networks as "10.1.0.0/16": sending there fails with ENETUNREACH
 };

@@ -16,7 +16,7 @@
 namespace net {
 namespace {
 
-constexpr int SWAP_TICKS = 10;  // a swapped datagram is that late: those sent meanwhile arrive before it
+constexpr int SWAP_TICKS = 10;               // a swapped datagram is that late: those sent meanwhile arrive before it
 constexpr std::size_t MOST_IN_TICK = 32768;  // bytes on the way from one board to another, some 50 Mbit/s
 constexpr int FIRST_FREE_PORT = 49152;
 constexpr int LAST_PORT = 65535;

@@ -34,10 +34,7 @@ struct Node {
 
 class Remote {
 public:
-    Remote(u32 host, int nfsPort, std::string rootHandle)
-        : address(host), port(nfsPort), root(std::move(rootHandle))
-    {
-    }
+    Remote(u32 host, int nfsPort, std::string rootHandle) : address(host), port(nfsPort), root(std::move(rootHandle)) {}
 
     // The results that follow a good status.
     std::optional<std::string> ask(nfs::Procedure procedure, const Writer& arguments) const

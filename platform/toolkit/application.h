@@ -60,8 +60,8 @@ private:
     friend class ZafEventManager;
     ZafReference<> m_target;
     long m_message = 0;
-    int m_interval;       // ticks
-    s64 m_due;  // when the next message is
+    int m_interval;  // ticks
+    s64 m_due;       // when the next message is
     u64 m_posted = 0;
 };
 

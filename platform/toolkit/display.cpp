@@ -119,8 +119,7 @@ signed char ZafScreenDisplay::AddFont(signed char font, const char* family, int 
 
 u8 ZafScreenDisplay::AddColor(u8 color, int red, int green, int blue)
 {
-    const Entry wanted{static_cast<u8>(red), static_cast<u8>(green),
-                       static_cast<u8>(blue), true};
+    const Entry wanted{static_cast<u8>(red), static_cast<u8>(green), static_cast<u8>(blue), true};
     std::size_t entry = color;
     if (color == PICK) {
         entry = FIRST_FREE;

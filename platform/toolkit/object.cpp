@@ -427,4 +427,3 @@ bool ZafWindowObject::IsA(const char* className) const
 {
     return className && std::strcmp(className, ZafWindowObject::ClassName()) == 0;
 }
-

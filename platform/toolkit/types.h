@@ -165,6 +165,6 @@ struct ZafEventStruct {
     ZafPositionStruct position;
     ZafRegionStruct region;
     ZafScrollStruct scroll;
-    u8 data[40] = {};         // the ugl_event of a pointer event
+    u8 data[40] = {};                   // the ugl_event of a pointer event
     ZafWindowObject* target = nullptr;  // null: see ZafWindowManager::Event
 };

@@ -175,7 +175,7 @@ private:
     ZafRegionStruct ClientOnScreen() const;
 
     static u64 s_made;
-    const u64 m_number;                      // the higher, the later it was made
+    const u64 m_number;                                // the higher, the later it was made
     mutable std::shared_ptr<ZafWindowObject*> m_life;  // shared with the references; null from the end on
     ZafWindow* m_asWindow = nullptr;                   // this, while it has children
     ZafWindowObject* m_parent = nullptr;

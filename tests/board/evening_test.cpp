@@ -100,9 +100,9 @@ void MachineLanRealEvening::switchMainframeOff()
 void MachineLanRealEvening::switchPanelOn()
 {
     panel.reset();
-    panel = std::make_unique<Program>(
-        folder / "panel", std::vector<std::string>{"--headless", "--no-peer", "--address", "127.0.1.2", "--mainframe",
-                                                   MAINFRAME, "--set", ports[0], "--set", ports[1]});
+    panel = std::make_unique<Program>(folder / "panel", std::vector<std::string>{"--headless", "--no-peer", "--address",
+                                                                                 "127.0.1.2", "--mainframe", MAINFRAME,
+                                                                                 "--set", ports[0], "--set", ports[1]});
     panel->until("The panel is ready");
     const std::string all = ask("keys\n");
     for (auto* const list : {&keys, &digipots, &faders})

@@ -171,10 +171,11 @@ TEST_F(MachineLanPanel, ASecondAndAThirdOneWorkAfterEverySlip)
     struct Slip {
         const char *folder, *host, *setting, *advice;
     };
-    for (const Slip& slip : {Slip{"first", "2", "type=4", "; another one needs a --folder of its own, and --address 127."},
-                             {"first", "3", "type=4", "; another one needs a --folder of its own, and --address 127."},
-                             {"second", "2", "type=4", ".2 is in use by another board; try --address 127."},
-                             {"second", "3", "tpye=4", "unknown setting \"tpye\""}}) {
+    for (const Slip& slip :
+         {Slip{"first", "2", "type=4", "; another one needs a --folder of its own, and --address 127."},
+          {"first", "3", "type=4", "; another one needs a --folder of its own, and --address 127."},
+          {"second", "2", "type=4", ".2 is in use by another board; try --address 127."},
+          {"second", "3", "tpye=4", "unknown setting \"tpye\""}}) {
         const std::string said = start(slip.folder, slip.host, slip.setting)->rest();
         EXPECT_TRUE(said.starts_with("board: ") && said.find(slip.advice) != said.npos) << said;
         EXPECT_FALSE(fs::exists(folder / "second"));

@@ -99,8 +99,8 @@ TEST_F(SlaveTest, LogicIsUpdatedAfterARestart)
             EXPECT_TRUE(carries(master.expect(Y2Y_INFORMATION, 0x72, 20),
                                 bytes(u32(result), u32(each.failure), u32(0), u8{0})));
             master.forget();
-            EXPECT_TRUE(carries(master.expect(Y2Y_INFORMATION, 0x72, 20),
-                                bytes(u32(result), u32(each.failure), u32(0), u8{0})))
+            EXPECT_TRUE(
+                carries(master.expect(Y2Y_INFORMATION, 0x72, 20), bytes(u32(result), u32(each.failure), u32(0), u8{0})))
                 << "once more: the master may have missed it";
             EXPECT_NE(identity().find(each.identityAfter), std::string::npos) << identity();
             master.ask(Y2Y_RESET, {3});

@@ -203,13 +203,15 @@ TEST_F(InstallationTest, LostDatagramsLeaveNoDeviceInstalling)
             }});
             u32 told = 0, errors = 0;
             EXPECT_TRUE(menu.master.StartInstallation(0, 0, 2)) << menu.masterError();
-            const bool isFinished = comes([&] {
-                u32 events = 0;
-                eventReceive(MASTER_ERROR, EVENTS_ANY, NO_WAIT, &events);
-                told |= menu.master.GetSlaveEvents(0);
-                errors |= events | (told & SLAVE_ERROR);
-                return (told & SLAVE_INSTALLATION_FINISHED) != 0;
-            }, 40);
+            const bool isFinished = comes(
+                [&] {
+                    u32 events = 0;
+                    eventReceive(MASTER_ERROR, EVENTS_ANY, NO_WAIT, &events);
+                    told |= menu.master.GetSlaveEvents(0);
+                    errors |= events | (told & SLAVE_ERROR);
+                    return (told & SLAVE_INSTALLATION_FINISHED) != 0;
+                },
+                40);
             EXPECT_TRUE(isFinished || errors != 0);
             taskDelay(20 * SECOND);
             EXPECT_EQ(menu.progress(0), -1);

@@ -61,7 +61,7 @@ public:
 
     Y2YAliveRecord about;
     std::string prepared = "/flash2";
-    std::optional<LastError> refusal{};  // of a finished copy
+    std::optional<LastError> refusal{};          // of a finished copy
     bool isSilent = false, losesItsEnd = false;  // the report that an installation has ended
     std::vector<Y2YDatagram> heard{};
 

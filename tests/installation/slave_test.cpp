@@ -226,7 +226,8 @@ TEST_F(SlaveTest, ABoardThatCannotKeepItsPartitionFailsTheInstallation)
         fs::copy(package, folder / "flash2", fs::copy_options::recursive);
         fs::create_directory(folder / "board.ini.new");  // in the way of every new setting
         master.ask(Y2Y_FINISH_INSTALLATION, {MASTER_COPY_DONE});
-        EXPECT_EQ(textOf(master.expect(Y2Y_ERROR), sizeof(Stored<u32>)), "installation failed\n-> access to partition failed");
+        EXPECT_EQ(textOf(master.expect(Y2Y_ERROR), sizeof(Stored<u32>)),
+                  "installation failed\n-> access to partition failed");
         fs::remove(folder / "board.ini.new");
     });
 }

@@ -108,7 +108,8 @@ std::string RandomHands::differences(peer::Mainframe& mainframe)
             if (row == nullptr || row->rule.kind == Rule::range)
                 continue;
             for (int i = 0; row->field.state == State::operational && i < row->field.count; ++i)
-                if (const Number own = object->value(row->field, i), its = unit.value(static_cast<u8>(kw), i); own != its)
+                if (const Number own = object->value(row->field, i), its = unit.value(static_cast<u8>(kw), i);
+                    own != its)
                     text << object->GetName() << ' ' << kw << '[' << i << "]: " << own << ", not " << its << '\n';
         }
     }

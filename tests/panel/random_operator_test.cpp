@@ -87,8 +87,7 @@ void RandomOperator::operate(peer::Mainframe& mainframe, int touches)
     EXPECT_EQ(contents("/ramdisk/error.log").find("Assert"), std::string::npos) << contents("/ramdisk/error.log");
 }
 
-INSTANTIATE_TEST_SUITE_P(On, RandomOperator,
-                         testing::Values(16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 28, 30, 31));
+INSTANTIATE_TEST_SUITE_P(On, RandomOperator, testing::Values(16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 28, 30, 31));
 
 }  // namespace
 

@@ -107,8 +107,8 @@ static Number another(const Rule& rule, Number now, int turn)
     if (rule.kind == Rule::input)
         return 1 + moved(now & 0x0F, 30);
     if (rule.kind == Rule::list)
-        return rule.values[static_cast<std::size_t>(moved(std::ranges::find(rule.values, now) - rule.values.begin(),
-                                                          std::ssize(rule.values)))];
+        return rule.values[static_cast<std::size_t>(
+            moved(std::ranges::find(rule.values, now) - rule.values.begin(), std::ssize(rule.values)))];
     return rule.low + moved(std::max(now - rule.low, Number{0}), rule.high - rule.low + 1);
 }
 

@@ -9,9 +9,10 @@
 
 inline std::string riddlesIn(const std::string& errorLog)
 {
-    static const std::regex known("|[0-9]{2}-[0-9]{2}-[0-9]{4}  [0-9:]{8}( created\\.)?|Reset Ident => POWER_ON .*"
-                                  "|Current SoftwareVersion: .*|    CacheEnvironmentProfile: open failed"
-                                  "|    CMixer :: CheckVideoObjects: new SW-Version detected, |\tclear VideoObjects, .*");
+    static const std::regex known(
+        "|[0-9]{2}-[0-9]{2}-[0-9]{4}  [0-9:]{8}( created\\.)?|Reset Ident => POWER_ON .*"
+        "|Current SoftwareVersion: .*|    CacheEnvironmentProfile: open failed"
+        "|    CMixer :: CheckVideoObjects: new SW-Version detected, |\tclear VideoObjects, .*");
     std::ifstream log(errorLog);
     std::string riddles;
     for (std::string line; std::getline(log, line);)

@@ -42,9 +42,10 @@ int setting(const char* name, int otherwise)
 }
 
 // Of the touch screen, what an operator has open during a programme.
-constexpr int PAGES[] = {MID_HOME,       MID_AUX,    MID_YUV_CORR_BUS, MID_EMEM_TIMELINE, MID_KEY_MODE,     MID_KEY_MASK,
-                         MID_KEY_MATTES, MID_ME,     MID_ME_MAIN,      MID_ME_WIPE_TRANS, MID_BGND_MATTES,  MID_SCALARS,
-                         MID_WIPES,      MID_ROUTER, MID_DPM_TRANSFORM, MID_DPM_GLOW,     MID_MP_CLIPS_PLAY};
+constexpr int PAGES[] = {MID_HOME,        MID_AUX,          MID_YUV_CORR_BUS, MID_EMEM_TIMELINE, MID_KEY_MODE,
+                         MID_KEY_MASK,    MID_KEY_MATTES,   MID_ME,           MID_ME_MAIN,       MID_ME_WIPE_TRANS,
+                         MID_BGND_MATTES, MID_SCALARS,      MID_WIPES,        MID_ROUTER,        MID_DPM_TRANSFORM,
+                         MID_DPM_GLOW,    MID_MP_CLIPS_PLAY};
 
 class Evening : public RandomHands {
 protected:
@@ -56,7 +57,12 @@ protected:
         setup.type = HD;
         setup.disk = folder + "/disk";
         std::filesystem::create_directory(setup.disk);
-        lan = {.seed = seed, .mostDelayTicks = 3, .lostOf1000 = 10, .doubledOf1000 = 10, .swappedOf1000 = 10, .sparedBoard = 0};
+        lan = {.seed = seed,
+               .mostDelayTicks = 3,
+               .lostOf1000 = 10,
+               .doubledOf1000 = 10,
+               .swappedOf1000 = 10,
+               .sparedBoard = 0};
         for (const char* const file : {"appli/devices.1", "drv/line.1"}) {
             const std::filesystem::path installed = folder + "/flash1/" + file;
             std::filesystem::create_directories(installed.parent_path());
@@ -168,7 +174,8 @@ void Evening::workElsewhere(SecondPanel& colleague)
     constexpr TCmdDestObj CONTACT{CD_GPI, 1};
     constexpr u16 ALL_OBJECTS = 0xFFFE;
     const TCmdDestObj crossbar{static_cast<u8>(chance() % 4), 1};
-    colleague.say(AC_SET_ABSOLUTE, crossbar, oneOf(2) ? CCrossbar::SetProgram : CCrossbar::SetPreset, u32(1 + chance() % 20));
+    colleague.say(AC_SET_ABSOLUTE, crossbar, oneOf(2) ? CCrossbar::SetProgram : CCrossbar::SetPreset,
+                  u32(1 + chance() % 20));
     if (oneOf(10))
         colleague.say(AC_EVENT, CONTACT, CGPI::Trigger, u8{1});
     if (oneOf(5))

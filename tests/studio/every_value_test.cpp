@@ -90,8 +90,8 @@ TEST_F(EveryValue, ComesBackWithTheInstallation)
     work([&](peer::Mainframe& mainframe) {
         constexpr const char* LETTERS = "E";
         const auto copy = [](CMfEnvironment::Kw kw) {
-            CCommandSender().Send(TO_MAINFRAME, AC_EVENT, CMfEnvironment::ADDRESS, kw, u32(CIPAddress::GetInstance()->MyAddress()),
-                                  std::string_view("/bd/envir"));
+            CCommandSender().Send(TO_MAINFRAME, AC_EVENT, CMfEnvironment::ADDRESS, kw,
+                                  u32(CIPAddress::GetInstance()->MyAddress()), std::string_view("/bd/envir"));
             taskDelay(5 * SECOND);
         };
         const std::string before = valuesOf(mainframe, LETTERS);

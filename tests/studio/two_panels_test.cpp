@@ -101,6 +101,7 @@ struct Held {
     std::vector<Command> clear = {};
 };
 constexpr int ALL_KEYFRAMES = 3;
+// clang-format off
 const Held HELD[]{
     {{CD_PP, CD_HALF_ME, 0xA0, 0xB4}, recallEffect,
      {{Effects::EffectName}, {Effects::SavedHoldmarkMode}, {Effects::PlaybackMode}, {Effects::DeleteEffect},
@@ -120,7 +121,9 @@ const Held HELD[]{
      {{CRamRecChannel::ReadOutStill}, {CRamRecChannel::ReadOutPlay}, {CRamRecChannel::StillDelete}}},
     {{CD_RECORDER, CD_RECORDER, 0x20, 0x20}, movePictures, {{Recorder::DeleteSection}}},
 };
+// clang-format on
 // They hold nothing but their own values.
+// clang-format off
 constexpr Objects PLAIN[]{
     {CD_PP, CD_HALF_ME, 0, 0x0D}, {CD_PP, CD_HALF_ME, 0x10, 0x40}, {CD_AUX_BUS, CD_COLOR_BACKGROUND, 0, 0xFF},
     {CD_GPI, CD_ROUTER, 0, 0xFF}, {CD_DISK_RECORDER, CD_DISK_RECORDER, 0, 0xFF},
@@ -128,6 +131,7 @@ constexpr Objects PLAIN[]{
     {CD_SYSTEM, CD_SYSTEM, 0, 0xFF}, {CD_SUBSTITUTION, CD_PBUS, 0, 0xFF},
     {CD_VTR_EMULATION, CD_VTR_EMULATION, 0, 0xFF}, {CD_INPUT_SCALER, CD_OUTPUT_SCALER, 0, 0xFF},
 };
+// clang-format on
 
 // --- the operator ----------------------------------------------------------------------------------------------------
 
@@ -321,7 +325,9 @@ protected:
                 return clear.kw == first.command.kw && (clear.value < 0 || clear.value == first.command.value);
             });
             EXPECT_TRUE(late.empty() || (isClear && textOf(late) == textOf(usual)))
-                << "another one than the operator has seen:\n" << textOf(late) << "in place of\n" << textOf(usual);
+                << "another one than the operator has seen:\n"
+                << textOf(late) << "in place of\n"
+                << textOf(usual);
             exchange(held, USUAL);
         }
         EXPECT_TRUE(isKnown) << "what does this object hold, and how does another panel exchange it?\n" << first.text;

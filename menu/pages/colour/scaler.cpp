@@ -15,10 +15,12 @@ enum Group { MATTE, CROP };
 
 Choices scalers(const Control&)
 {
+    // clang-format off
     static constexpr CYMTableColumnDef COLUMNS[]{
         {CYMTableColumnDef::TEXT_LEFT, 100}, {CYMTableColumnDef::TEXT_LEFT, 100}, {CYMTableColumnDef::TEXT_LEFT, 150},
         {CYMTableColumnDef::TEXT_LEFT, 175}, {0, -1},
     };
+    // clang-format on
     Choices all(COLUMNS);
     for (u8 number = 1; number <= SCALERS; ++number) {
         const CYMParameter bypass({MOT_SCALAR, Scaler::Bypass, number});

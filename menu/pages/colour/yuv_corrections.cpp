@@ -16,8 +16,8 @@ int auxBuses() { return CSystem::GetInstance()->GetSysOptionMaxAux(); }
 
 // --- what is uncalibrated ---
 
-constexpr Parm busIsUncalibrated{MOT_BUSCORR, CorrUncalibrate}, inputIsUncalibrated{MOT_INPUT, CVideoInput::Uncalibrate},
-    auxIsUncalibrated{MOT_AUXCORR, CorrUncalibrate};
+constexpr Parm busIsUncalibrated{MOT_BUSCORR, CorrUncalibrate},
+    inputIsUncalibrated{MOT_INPUT, CVideoInput::Uncalibrate}, auxIsUncalibrated{MOT_AUXCORR, CorrUncalibrate};
 
 bool is(Parm uncalibrated, int co, int bus = 0)
 {

@@ -142,7 +142,8 @@ bool hasRoom()
 {
     constexpr double LEAST = 10 << 20;
     struct statfs disk {};
-    return io::statfs(FOLDER, &disk) == OK && static_cast<double>(disk.f_bsize) * static_cast<double>(disk.f_bavail) > LEAST;
+    return io::statfs(FOLDER, &disk) == OK &&
+           static_cast<double>(disk.f_bsize) * static_cast<double>(disk.f_bavail) > LEAST;
 }
 
 void saveAs(const std::string& newName)

@@ -33,12 +33,14 @@ u8 inputOf(int key, u8 bus = selectedBus)
 constexpr struct {
     const char* name;  // "": here come the aux buses
     u8 bus;
+    // clang-format off
 } s_popupBusDel[]{
     {"PP Bgd + Fill", 0}, {"ME1 Bgd + Fill", 1}, {"ME2 Bgd + Fill", 2}, {"ME3 Bgd + Fill", 3}, {"MEh Bgd + Fill", 4},
     {"PP Key", 16}, {"ME1 Key", 17}, {"ME2 Key", 18}, {"ME3 Key", 19}, {"MEh Key", 20}, {"", 0}, {"RAM Rec", 81},
     {"Util1 PP", 112}, {"Util1 ME1", 113}, {"Util1 ME2", 114}, {"Util1 ME3", 115},
     {"Util2 PP", 116}, {"Util2 ME1", 117}, {"Util2 ME2", 118}, {"Util2 ME3", 119},
 };
+// clang-format on
 
 Choices busesNow(const Control&)
 {
@@ -94,15 +96,18 @@ constexpr SourceKeys keys{
     .isMixed = isMixed,
 };
 
+// clang-format off
 constexpr CYMPopupElement s_popupResetAssign[]{
     {"like\nBgnd", "Bgnd", 0, CAssign::LIKE_ME}, {"like\n\"AUX All\"", "AUX All", 0, CAssign::LIKE_DEFAULT_AUX},
     {"like\n\"All\"", "All", 0, CAssign::LIKE_DEFAULT}, {"Black\nLeft", "Bl Left", 0, CAssign::BLACK_LEFT},
     {"Black\nRight", "Bl Right", 0, CAssign::BLACK_RIGHT}, {"All to\nNone", "All None", 0, CAssign::NOTHING}, {},
 };
+// clang-format on
 constexpr Behaviour resetsKeys{
     .show =
         [](Look& popup, const Control&) {
-            const bool hasBackground = (selectedBus >= 16 && selectedBus <= 19) || (selectedBus >= 112 && selectedBus <= 119);
+            const bool hasBackground =
+                (selectedBus >= 16 && selectedBus <= 19) || (selectedBus >= 112 && selectedBus <= 119);
             if (!hasBackground)
                 popup.withheld.push_back(CAssign::LIKE_ME);
             if (selectedBus == ALL_BUSES)

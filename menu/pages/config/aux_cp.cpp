@@ -60,11 +60,13 @@ constexpr CYMPopupElement s_dfME[]{
     {"Key 4 Fill", "", 0, 0x2302},
     {},
 };
+// clang-format off
 constexpr CYMPopupElement s_dfEMem[]{
     {"Master", "", 0, of(MASTER, 1)}, {"PP", "", 0, of(CD_PP, 1)},   {"ME1", "", 0, of(CD_ME1, 1)},
     {"ME2", "", 0, of(CD_ME2, 1)},    {"ME3", "", 0, of(CD_ME3, 1)}, {"MEh", "", 0, of(CD_HALF_ME, 1)},
     {},
 };
+// clang-format on
 
 Choices busesOf(int me)
 {
@@ -177,13 +179,16 @@ constexpr SourceKeys sources{
 
 constexpr CYMPopupElement s_popupResetAssign[]{{"Default", "Default", 0, 0}, {"All to\nNone", "All None", 0, 0xFF}, {}};
 constexpr Behaviour resetsKeys{.choose = [](const Control& control, double preset) {
-    CYMParameter(control.parm).Send(AC_EVENT, CAuxCp::ResetAssign, std::array{static_cast<u8>(static_cast<int>(preset))});
+    CYMParameter(control.parm)
+        .Send(AC_EVENT, CAuxCp::ResetAssign, std::array{static_cast<u8>(static_cast<int>(preset))});
 }};
 
+// clang-format off
 constexpr CYMPopupElement s_popupAuxCpDel[]{
     {"Aux CP 1", "Aux CP 1", 0, 1}, {"Aux CP 2", "Aux CP 2", 0, 2}, {"Aux CP 3", "Aux CP 3", 0, 3},
     {"Aux CP 4", "Aux CP 4", 0, 4}, {},
 };
+// clang-format on
 
 // clang-format off
 template <EMOType type>

@@ -47,7 +47,10 @@ TAuxCoupled couplingOf(const Control& cell)
     const CMessageTarget* const bus = CYMParameter(cell.parm).GetObject();
     return bus ? bus->record<TAuxBusApplication>().coupled : TAuxCoupled{};
 }
-bool isCoupled(const TAuxCoupled& coupled) { return coupled.bus.cd != 0 || coupled.bus.co != 0 || coupled.keyword != 0; }
+bool isCoupled(const TAuxCoupled& coupled)
+{
+    return coupled.bus.cd != 0 || coupled.bus.co != 0 || coupled.keyword != 0;
+}
 
 void couple(const CYMParameter& bus, const TAuxCoupled& coupled)
 {
@@ -81,7 +84,8 @@ constexpr Behaviour followed{
             if (isCoupled(now) && now.bus.cd == CD_AUX_BUS)
                 cell.text = "Aux " + std::to_string(now.bus.co);
             for (const CYMPopupElement& each : s_coupleToCOKWListME)
-                if (each.text && isCoupled(now) && now.bus.cd <= CD_HALF_ME && each.value == within(now.bus.co, now.keyword))
+                if (each.text && isCoupled(now) && now.bus.cd <= CD_HALF_ME &&
+                    each.value == within(now.bus.co, now.keyword))
                     cell.text = std::string(nameOfME(now.bus.cd)) + " " + each.text;
         },
     .press =
@@ -115,7 +119,8 @@ constexpr Behaviour substitution{
         },
     .press =
         [](const Control& control) {
-            const auto table = pick("Select substitution table", substitutions(control), couplingOf(control).substTable);
+            const auto table =
+                pick("Select substitution table", substitutions(control), couplingOf(control).substTable);
             if (!table)
                 return;
             TAuxCoupled next = couplingOf(control);  // it may follow another bus now, or none

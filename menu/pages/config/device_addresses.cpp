@@ -84,7 +84,10 @@ public:
     {
         constexpr int ROW = 6;
         const DeviceEntry* const entry = table.Selected();
-        const int group = !entry ? NO_DEVICE : entry->kind == "MF" ? MAINFRAME : entry->kind == "CP" ? CONTROL_PANEL : NO_DEVICE;
+        const int group = !entry                ? NO_DEVICE
+                          : entry->kind == "MF" ? MAINFRAME
+                          : entry->kind == "CP" ? CONTROL_PANEL
+                                                : NO_DEVICE;
         if (group == NO_DEVICE || !CConfigMasterIfc::GetInstance())
             return;
         offered = {};

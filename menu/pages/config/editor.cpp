@@ -33,8 +33,8 @@ constexpr Lines LINES{
 };
 constexpr Behaviour name{.show = [](Look& cell, const Control& control) { cell.text = nameOf(control.line); }};
 constexpr Behaviour mapping{
-    .show =
-        [](Look& cell, const Control& control) { cell.text = CYMParameter(mappingOf(control.line)).GetTextValue(); },
+    .show = [](Look& cell,
+               const Control& control) { cell.text = CYMParameter(mappingOf(control.line)).GetTextValue(); },
     .press =
         [](const Control& control) {
             const CYMParameter mapped(mappingOf(control.line));
@@ -43,10 +43,12 @@ constexpr Behaviour mapping{
         },
 };
 
+// clang-format off
 constexpr CYMPopupElement s_popupEditorDel[]{
     {"Editor 1", "Editor 1", 0, 1}, {"Editor 2", "Editor 2", 0, 2}, {"Editor 3", "Editor 3", 0, 3},
     {"Editor 4", "Editor 4", 0, 4}, {},
 };
+// clang-format on
 
 }  // namespace
 

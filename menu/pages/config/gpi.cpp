@@ -46,8 +46,9 @@ TallyInput tallyOf(const CYMCommand& command)
 
 std::string nameOf(int bit)
 {
-    constexpr const char* OUTPUTS[]{"ExtDsk1",  "ExtDsk2",      "ExtDsk3",       "PP Main",       "ME1 Main",      "ME2 Main",
-                                    "ME3 Main", "PP CleanFeed", "ME1 CleanFeed", "ME2 CleanFeed", "ME3 CleanFeed"};
+    constexpr const char* OUTPUTS[]{"ExtDsk1",       "ExtDsk2",       "ExtDsk3",      "PP Main",
+                                    "ME1 Main",      "ME2 Main",      "ME3 Main",     "PP CleanFeed",
+                                    "ME1 CleanFeed", "ME2 CleanFeed", "ME3 CleanFeed"};
     constexpr const char* PREVIEWS[]{"PP Pvw", "ME1 Pvw", "PP CleanPvw", "ME1 CleanPvw"};
     constexpr int FIRST_OUTPUT = 38, AUX_39 = 49, FIRST_PREVIEW = 59;
     return bit < FIRST_OUTPUT    ? "Aux" + std::to_string(bit + 1)
@@ -91,7 +92,8 @@ struct Contact {
             return function && function.GetIntValue() != 0 ? AUTO_TRANSITION : NOTHING;
         if (isTally(*command))
             return TALLY_IN;
-        const auto known = std::ranges::find_if(sections, [&](const GpiSection& each) { return each.find(*command) >= 0; });
+        const auto known =
+            std::ranges::find_if(sections, [&](const GpiSection& each) { return each.find(*command) >= 0; });
         return known == sections.end() ? TYPED : FROM_FILE + static_cast<int>(known - sections.begin());
     }
     const GpiCommand& known() const  // of a section from the file
@@ -271,7 +273,8 @@ void chooseFrom(const GpiSection& section, const Contact& contact, int number)
     const GpiCommand& command = section.commands[static_cast<std::size_t>(*chosen)];
     if (command.command.GetVarParmStart() < 0)
         return contact.store(command.command.GetRawCommand());
-    if (const auto value = pickOpenByte(command, *chosen == now ? std::optional(command.chosenIn(*contact.command)) : std::nullopt))
+    if (const auto value =
+            pickOpenByte(command, *chosen == now ? std::optional(command.chosenIn(*contact.command)) : std::nullopt))
         contact.store(command.command.GetRawCommand(*value));
 }
 

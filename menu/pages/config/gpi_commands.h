@@ -20,7 +20,7 @@ struct GpiCommand {
     std::string name;
     CYMCommand command;
 
-    int open() const;                            // 0: no byte is open
+    int open() const;                              // 0: no byte is open
     int chosenIn(const CYMCommand& stored) const;  // in its open byte
 };
 struct GpiSection {

@@ -12,9 +12,11 @@ using Settings = CMeMisc;
 constexpr Parm setting(Settings::Kw kw, u16 index = 0) { return {.type = MOT_MEMISC, .kw = kw, .index = index}; }
 
 constexpr int OUTPUTS = 4, NO_OUTPUT = 255;  // program and three clean feeds
+// clang-format off
 constexpr u8 s_cascadeInputs[OUTPUTS][5]{
     {160, 161, 162, 163, 164}, {208, 209, 210, 211, 212}, {192, 194, 196, 198, NO_OUTPUT}, {193, 195, 197, 199, NO_OUTPUT},
 };
+// clang-format on
 std::string nameOfOutput(int output) { return GetVideoInputName(s_cascadeInputs[output][workedOn(Last::ME)]); }
 
 constexpr Behaviour outputName{

@@ -54,4 +54,5 @@ const Behaviour choosesSourceKey{
     .show = [](Look& table, const Control&) { table.value = selectedKey; },
     .choose = [](const Control&, double key) { selectedKey = static_cast<int>(key); },
 };
-const Behaviour sourceKeyNumber{.show = [](Look& cell, const Control& control) { cell.text = twoDigits(control.line); }};
+const Behaviour sourceKeyNumber{
+    .show = [](Look& cell, const Control& control) { cell.text = twoDigits(control.line); }};

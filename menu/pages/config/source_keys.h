@@ -8,9 +8,9 @@
 struct SourceKeys {
     static constexpr u8 NO_INPUT = 0xFF;
 
-    int (*count)();                      // keys count from 1
-    int (*inALevel)();                   // another page of sources begins behind these
-    int (*lastBehind)(int key);          // of the keys that make room for it, or close up to it
+    int (*count)();              // keys count from 1
+    int (*inALevel)();           // another page of sources begins behind these
+    int (*lastBehind)(int key);  // of the keys that make room for it, or close up to it
     u8 (*inputOf)(int key);
     void (*assign)(int key, u8 input);
     bool (*isFixed)(int key) = [](int) { return false; };  // it selects no input
@@ -72,12 +72,12 @@ template <const SourceKeys& keys>
 inline constexpr Behaviour deletesSource{.show = notOnFixed<keys>, .press = [](const Control&) { deleteSource(keys); }};
 template <const SourceKeys& keys>
 inline constexpr Behaviour assignsNoSource{.show = notOnFixed<keys>, .press = [](const Control&) {
-    keys.assign(selectedKey, SourceKeys::NO_INPUT);
-    selectNextKey(keys);
-}};
+                                               keys.assign(selectedKey, SourceKeys::NO_INPUT);
+                                               selectNextKey(keys);
+                                           }};
 template <const SourceKeys& keys>
 inline constexpr Behaviour assignsSource{.show = notOnFixed<keys>, .press = [](const Control&) {
-    keys.assign(selectedKey, static_cast<u8>(selectedInput));
-    selectNextInput();
-    selectNextKey(keys);
-}};
+                                             keys.assign(selectedKey, static_cast<u8>(selectedInput));
+                                             selectNextInput();
+                                             selectNextKey(keys);
+                                         }};

@@ -81,12 +81,16 @@ constexpr Behaviour modifiesAll{.press = [](const Control&) {
 
 // --- which table ---
 
-std::string nameOf(int table) { return CYMParameter({MOT_SUBSTAB, Table::TableName, static_cast<u8>(table)}).GetTextValue(); }
+std::string nameOf(int table)
+{
+    return CYMParameter({MOT_SUBSTAB, Table::TableName, static_cast<u8>(table)}).GetTextValue();
+}
 
 void addTables(Choices& to)
 {
     constexpr int TABLES = 15;
-    for (int table = 1; table <= TABLES && CYMParameter({MOT_SUBSTAB, Table::TableName, static_cast<u8>(table)}); ++table)
+    for (int table = 1; table <= TABLES && CYMParameter({MOT_SUBSTAB, Table::TableName, static_cast<u8>(table)});
+         ++table)
         to.Add(nameOfSubstitution(table), "", table);
 }
 Choices tables(const Control&)

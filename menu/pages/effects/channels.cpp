@@ -74,14 +74,17 @@ constexpr GangButton::Use s_editGang{
     .text = [](int channel, unsigned gang) { return textOf(channel, gang & ~bitOfKey(channel), gang); },
     .hint =
         [](int channel, unsigned) {
-            return "Showing values for: " + (isKey(channel) ? "Key " + std::to_string(channel - FIRST_CHANNEL + 1) : "Global");
+            return "Showing values for: " +
+                   (isKey(channel) ? "Key " + std::to_string(channel - FIRST_CHANNEL + 1) : "Global");
         },
 };
 
 constexpr GangButton::Use s_delegation{
     .title = "Delegation",
     .channels = s_popupKeyDel,
-    .bitsOf = [](int channel) { return isKey(channel) ? bitOfKey(channel) : channel == FIRST_GLOBAL ? OF_GLOBAL : 0; },
+    .bitsOf = [](int channel) { return isKey(channel)            ? bitOfKey(channel)
+                                       : channel == FIRST_GLOBAL ? OF_GLOBAL
+                                                                 : 0; },
     .joining = OF_KEYS,
     .gang = members<CTEMaster::Delegate>,
     .setGang = setMembers<CTEMaster::Delegate>,
@@ -93,8 +96,9 @@ constexpr GangButton::Use s_delegation{
         for (int i = 0; (!isKey(channel) || (gang & OF_KEYS) == 0) && i < CHANNELS; ++i)
             if (isChannelInEffect(FIRST_CHANNEL + i))
                 return "Run buttons control effect loaded for Key " + std::to_string(i + 1);
-        return isKey(channel) ? "Run buttons control effect loaded for Key " + std::to_string(channel - FIRST_CHANNEL + 1)
-                              : "Run buttons disabled";
+        return isKey(channel)
+                   ? "Run buttons control effect loaded for Key " + std::to_string(channel - FIRST_CHANNEL + 1)
+                   : "Run buttons disabled";
     },
 };
 
@@ -111,7 +115,8 @@ std::string TEChannelMaskToText(unsigned channels)
 
 bool isChannelInEffect(int channel)
 {
-    return (static_cast<unsigned>(CYMParameter(master(CTEMaster::Enable)).GetIntValue()) >> (channel - FIRST_CHANNEL) & 1) != 0;
+    return (static_cast<unsigned>(CYMParameter(master(CTEMaster::Enable)).GetIntValue()) >> (channel - FIRST_CHANNEL) &
+            1) != 0;
 }
 
 u8 firstChannelInEffect()

@@ -53,8 +53,9 @@ template <const auto& list, void (*act)(int)>
 void offer(const Control& touched)
 {
     const char* const title = *touched.title ? touched.title : touched.text;
-    askChoice(touched, {.title = title, .choices = Choices(list), .withheld = lookOf(touched).withheld},
-              [](double chosen) { act(static_cast<int>(chosen)); }, whileAtKeyframe());
+    askChoice(
+        touched, {.title = title, .choices = Choices(list), .withheld = lookOf(touched).withheld},
+        [](double chosen) { act(static_cast<int>(chosen)); }, whileAtKeyframe());
 }
 
 // --- go to, modify, insert ---

@@ -4,6 +4,6 @@
 #include "menu/controls/page.h"
 
 extern const CYMPopupElement s_popupGoto[];
-extern const Behaviour goesToKeyframe;  // of a button that offers these
+extern const Behaviour goesToKeyframe;                                                  // of a button that offers these
 extern const Behaviour modifiesKeyframes, insertsKeyframes, editsKeyframes, setsTimes;  // of a `list`
 extern const Behaviour setsKeyframeDuration;

@@ -154,7 +154,9 @@ constexpr Behaviour modifies{
             switch (static_cast<int>(chosen)) {
             case RENAME:
                 if (CYMMOMenu* const page = CYMenuHome::GetInstance()->GetPage())
-                    page->Type(text({}, "", "Enter new effect name", master(CTEMaster::EffectName, here.number)).upTo(30).as(names));
+                    page->Type(text({}, "", "Enter new effect name", master(CTEMaster::EffectName, here.number))
+                                   .upTo(30)
+                                   .as(names));
                 return;
             case DELETE:
                 return send(AC_EVENT, CTEMaster::DeleteEffect, here.number);

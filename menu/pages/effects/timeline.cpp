@@ -39,7 +39,7 @@ void fillChannels(Timeline& timeline, const CTEMaster& effects, const CTimelines
     constexpr const char* NAMES[]{"1", "2", "3", "4", "G"};
     const TEffectEditing& editing = effects.editing();
     const unsigned inEffect = editing.enableMask & 0xF;
-    for (int i = 0; Timeline::Channel& channel : timeline.channels) {
+    for (int i = 0; auto& channel : timeline.channels) {
         const bool isGlobal = i == CHANNELS;
         const int level = isGlobal ? CTimelinesVidObj::FIRST_GLOBAL + std::countr_zero(inEffect)
                                    : CTimelinesVidObj::FIRST_CHANNEL + i;
@@ -49,7 +49,8 @@ void fillChannels(Timeline& timeline, const CTEMaster& effects, const CTimelines
         channel.color = isDelegated ? ZAF_CLR_BLACK : ZAF_CLR_DARKGRAY;
         channel.activeColor = isDelegated ? ZAF_CLR_LIGHTRED : ZAF_CLR_DARKGRAY;
         ++i;
-        const Line line = level < CTimelinesVidObj::LEVELS ? lines.getTimelineData(me, static_cast<u8>(level)) : nullptr;
+        const Line line =
+            level < CTimelinesVidObj::LEVELS ? lines.getTimelineData(me, static_cast<u8>(level)) : nullptr;
         if (!line)
             continue;
         channel.position = editing.positions[level];
@@ -115,10 +116,7 @@ private:
 // --- run ---
 
 // The global object runs with the first keyer in the effect.
-u8 runningChannel()
-{
-    return keyNow() != 0 ? workedOn(Last::TRANSFORM_CHANNEL) : firstChannelInEffect();
-}
+u8 runningChannel() { return keyNow() != 0 ? workedOn(Last::TRANSFORM_CHANNEL) : firstChannelInEffect(); }
 constexpr Control run(s16 x, const char* text, CTEMaster::Motion motion)
 {
     return choice({x, 5, 70}, text, motion, master(CTEMaster::TapeMotion)).as(runs<runningChannel>);

@@ -19,9 +19,11 @@ namespace {
 
 enum Part : int { source = 1, target = 2, skew = 4, crop = 8, locate = source | target };
 Part s_part = source;
+// clang-format off
 constexpr std::pair<Part, int> s_ids[]{
     {source, MID_DPM_LOCATE_SOURCE}, {target, MID_DPM_LOCATE_TARGET}, {skew, MID_DPM_SKEW}, {crop, MID_DPM_CROP},
 };
+// clang-format on
 
 // --- the path of the values that were opened last: a bit for each row of paths ---
 
@@ -169,10 +171,7 @@ constexpr Behaviour choosesAxis{
         },
 };
 
-std::string titleNow()
-{
-    return (keyNow() == 0 ? "Global" : "Key " + std::to_string(keyNow())) + " - Transform";
-}
+std::string titleNow() { return (keyNow() == 0 ? "Global" : "Key " + std::to_string(keyNow())) + " - Transform"; }
 
 constexpr char s_locateName[] = "Locate", s_axisName[] = "Locate Axis", s_rotationName[] = "Target Rot.",
                s_spinName[] = "Spin", s_skewName[] = "Skew", s_aspectName[] = "Aspect",

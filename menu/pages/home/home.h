@@ -78,7 +78,7 @@ private:
     std::unique_ptr<CYMWindowBase> m_page;
     std::unique_ptr<Watch> m_watch;
     int m_current = MID_HOME, m_lastFamily = 0;
-    void (*m_closed)() = nullptr;  // of the current page, which may be hidden while there is no mainframe
+    void (*m_closed)() = nullptr;   // of the current page, which may be hidden while there is no mainframe
     std::vector<int> m_visited[2];  // pages, the last one first; what is shown in live mode is remembered by itself
     std::map<int, CYMButton*> m_families;  // by the page that the button opens
     std::array<u8, 12> m_buttonCounts{};

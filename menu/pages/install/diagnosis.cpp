@@ -18,7 +18,8 @@ namespace {
 
 bool isShown(const TDEVICE_INFO& device)
 {
-    return device.genericType != DEV_UNKNOWN && device.genericType != DEV_SIDE_PANEL && device.genericType != DEV_MODULE;
+    return device.genericType != DEV_UNKNOWN && device.genericType != DEV_SIDE_PANEL &&
+           device.genericType != DEV_MODULE;
 }
 
 std::vector<TDEVICE_INFO> devices()
@@ -117,7 +118,7 @@ enum { ANY_DEVICE = 1, MAINFRAME = 2, THIS_PANEL = 4 };
 int deviceNow()
 {
     const u32 device = selectedDevice().ipAddr;
-    return device == CIPAddress::GetInstance()->MyMFAddress()    ? MAINFRAME
+    return device == CIPAddress::GetInstance()->MyMFAddress()     ? MAINFRAME
            : device == CDeviceTable::GetInstance()->GetMyIpAddr() ? THIS_PANEL
                                                                   : ANY_DEVICE;
 }
@@ -130,7 +131,7 @@ struct Errors {
     std::string text;
     bool isOld = false;  // shown until the new text has come
 };
-Errors known;             // under the model mutex, as is the next one
+Errors known;  // under the model mutex, as is the next one
 bool isFetching = false;
 
 // A device that didn't answer may do so when the operator comes back to it.

@@ -35,9 +35,11 @@ void selectKeyInput()
 }
 
 enum { MODIFY, ALL_TO_WHITE, ALL_TO_DEFAULT };
+// clang-format off
 constexpr CYMPopupElement s_popupKCReset[]{
     {"Modify", "", 0, MODIFY}, {"All to\nWhite", "", 0, ALL_TO_WHITE}, {"All to\nDefault", "", 0, ALL_TO_DEFAULT}, {},
 };
+// clang-format on
 constexpr Behaviour modifiesKeyInputs{.choose = [](const Control&, double chosen) {
     const int what = static_cast<int>(chosen);
     if (what == MODIFY)

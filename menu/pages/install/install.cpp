@@ -47,13 +47,16 @@ std::string lineOf(const CYMPopupElement& option, bool isOn)
 
 class CYMOptionSelectDlg : public CYMDialogBase, CYMSubscriber {
 public:
-    explicit CYMOptionSelectDlg(const ::Control& control) : CYMDialogBase(10, 10, 620, 460, control.title), m_options(control.parm)
+    explicit CYMOptionSelectDlg(const ::Control& control)
+        : CYMDialogBase(10, 10, 620, 460, control.title), m_options(control.parm)
     {
-        constexpr CYMTableColumnDef columns[]{{CYMTableColumnDef::TEXT_LEFT, 400}, {CYMTableColumnDef::TEXT_LEFT, 125}, {0, -1}};
+        constexpr CYMTableColumnDef columns[]{
+            {CYMTableColumnDef::TEXT_LEFT, 400}, {CYMTableColumnDef::TEXT_LEFT, 125}, {0, -1}};
         m_table = new Table(m_options, columns);
         Add(m_table);
         Add(new CYMTableModifyButton(410, 380, new ZafStringData("Modify"), m_table, 1, CYMButton::SIZE_90, FONT_18));
-        Add(new CYMButton(510, 380, new ZafStringData("OK"), S_DLG_OK, nullptr, CYMButton::TYPE_PLAIN, CYMButton::SIZE_90, FONT_18));
+        Add(new CYMButton(510, 380, new ZafStringData("OK"), S_DLG_OK, nullptr, CYMButton::TYPE_PLAIN,
+                          CYMButton::SIZE_90, FONT_18));
         CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     }
     ~CYMOptionSelectDlg() override { CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE); }

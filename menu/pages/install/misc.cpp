@@ -26,7 +26,8 @@ constexpr Control meOf(s16 x, s16 y, u16 button)
 {
     return popup({x, y}, "Select M/E", {.type = MOT_CPENV, .kw = CMpCpEnvironment::MEDelAssignment, .index = button});
 }
-#define ME_BUTTONS(y, first) meOf(10, y, first), meOf(110, y, first + 1), meOf(210, y, first + 2), meOf(310, y, first + 3)
+#define ME_BUTTONS(y, first) \
+    meOf(10, y, first), meOf(110, y, first + 1), meOf(210, y, first + 2), meOf(310, y, first + 3)
 
 }  // namespace
 

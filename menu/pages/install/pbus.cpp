@@ -42,7 +42,8 @@ Choices triggers(const Control&)
         all.Add(name, name, CExtPBus::FIRST_USUAL + usual);
     }
     for (u16 own = 0; own < Record::TRIGGERS; ++own) {
-        const std::string name = CYMParameter({.type = MOT_PBUS, .kw = CExtPBus::TriggerName, .index = own}).GetTextValue();
+        const std::string name =
+            CYMParameter({.type = MOT_PBUS, .kw = CExtPBus::TriggerName, .index = own}).GetTextValue();
         all.Add(name, name, own);
     }
     return all;

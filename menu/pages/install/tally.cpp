@@ -12,7 +12,8 @@
 namespace {
 
 constexpr const char* s_colours[]{"Red", "Green", "Yellow"};
-constexpr Behaviour nameOfColour{.show = [](Look& cell, const Control& control) { cell.text = s_colours[control.line]; }};
+constexpr Behaviour nameOfColour{
+    .show = [](Look& cell, const Control& control) { cell.text = s_colours[control.line]; }};
 
 // --- boxes: three for each colour ---
 
@@ -32,7 +33,8 @@ constexpr Control box(int number, CTally::Kw kw)
         .as(address);
 }
 
-constexpr CYMPopupElement s_popupAddrModif[]{{"Box 1", "Box 1", 0, 1}, {"Box 2", "Box 2", 0, 2}, {"Box 3", "Box 3", 0, 3}, {}};
+constexpr CYMPopupElement s_popupAddrModif[]{
+    {"Box 1", "Box 1", 0, 1}, {"Box 2", "Box 2", 0, 2}, {"Box 3", "Box 3", 0, 3}, {}};
 
 // --- bits: each has a source for each colour ---
 
@@ -40,19 +42,22 @@ using Environment = CMfEnvironment;
 
 struct OutputBits {
     static constexpr int BITS = 120;
-    static constexpr Environment::Kw assign = Environment::SerialTallyOutAssign, all = Environment::SerialTallyOutAssignAll,
+    static constexpr Environment::Kw assign = Environment::SerialTallyOutAssign,
+                                     all = Environment::SerialTallyOutAssignAll,
                                      active = Environment::SerialTallyOutAssignActive;
     static constexpr const char* title = "Output Assign";
     static Choices sources() { return GetTallyOutBits(false); }
     static std::string nameOf(int bit)
     {
         constexpr int BOX = 40;
-        return std::to_string(bit + 1) + " (box " + std::to_string(bit / BOX + 1) + "/" + std::to_string(bit % BOX + 1) + ")";
+        return std::to_string(bit + 1) + " (box " + std::to_string(bit / BOX + 1) + "/" +
+               std::to_string(bit % BOX + 1) + ")";
     }
 };
 struct InputBits {
     static constexpr int BITS = 40;
-    static constexpr Environment::Kw assign = Environment::SerialTallyInAssign, all = Environment::SerialTallyInAssignAll,
+    static constexpr Environment::Kw assign = Environment::SerialTallyInAssign,
+                                     all = Environment::SerialTallyInAssignAll,
                                      active = Environment::SerialTallyInAssignActive;
     static constexpr const char* title = "Input Assign";
     static Choices sources() { return GetTallyInBits(false, true); }
@@ -62,7 +67,8 @@ struct InputBits {
 template <class Way>
 constexpr Lines bits{.count = [] { return Way::BITS; }, .at = [](int row) { return Line{.value = row, .index = row}; }};
 template <class Way>
-constexpr Behaviour nameOfBit{.show = [](Look& cell, const Control& control) { cell.text = Way::nameOf(control.line); }};
+constexpr Behaviour nameOfBit{
+    .show = [](Look& cell, const Control& control) { cell.text = Way::nameOf(control.line); }};
 template <class Way>
 constexpr Behaviour selectsSource{.press = [](const Control& control) {
     const CYMParameter source(control.parm);
@@ -72,7 +78,8 @@ constexpr Behaviour selectsSource{.press = [](const Control& control) {
 template <class Way>
 constexpr Control source(s16 x, s16 width, int number)
 {
-    return list({x, 0, width}, "", "", {.type = MOT_MFENV, .kw = Way::assign, .index = static_cast<u16>(number * Way::BITS)})
+    return list({x, 0, width}, "", "",
+                {.type = MOT_MFENV, .kw = Way::assign, .index = static_cast<u16>(number * Way::BITS)})
         .as(selectsSource<Way>);
 }
 
@@ -82,6 +89,7 @@ struct Change {
     u8 colour;
     u8 from = 0;
 };
+// clang-format off
 constexpr Change s_changes[]{
     {Change::DEFAULT, CTally::RED}, {Change::NONE, CTally::RED}, {Change::DEFAULT, CTally::GREEN},
     {Change::NONE, CTally::GREEN}, {Change::DEFAULT, CTally::YELLOW}, {Change::NONE, CTally::YELLOW},
@@ -89,6 +97,7 @@ constexpr Change s_changes[]{
     {Change::COPY, CTally::RED, CTally::GREEN}, {Change::COPY, CTally::YELLOW, CTally::GREEN},
     {Change::COPY, CTally::RED, CTally::YELLOW}, {Change::COPY, CTally::GREEN, CTally::YELLOW},
 };
+// clang-format on
 // clang-format off
 constexpr CYMPopupElement s_popupCopyReset[]{
     {"Reset\nRed\nto default", "", 0, 0}, {"Reset\nRed\nto all none", "", 0, 1},
@@ -110,7 +119,9 @@ void change(const Control&, double number)
     command.put(colour).put(static_cast<u16>(kind == Change::DEFAULT ? 0 : Way::BITS));
     for (int bit = 0; bit < Way::BITS && kind != Change::DEFAULT; ++bit) {
         const auto index = static_cast<u16>(from * Way::BITS + bit);
-        const int source = kind == Change::NONE ? NO_TALLY : CYMParameter({.type = MOT_MFENV, .kw = Way::assign, .index = index}).GetIntValue();
+        const int source = kind == Change::NONE
+                               ? NO_TALLY
+                               : CYMParameter({.type = MOT_MFENV, .kw = Way::assign, .index = index}).GetIntValue();
         command.put(static_cast<u16>(source));
     }
     command.Send(TO_MAINFRAME_AND_MACRO);

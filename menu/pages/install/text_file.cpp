@@ -24,6 +24,7 @@ CYMRemoteTextFileDisplayDlg::CYMRemoteTextFileDisplayDlg(const char* title, cons
 {
     const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();
     const std::string text = fetchText(mainframe, file, "/errtxt/temp.txt").value_or("failed to get file from E-Box");
-    Add(new CYMButton(265, 380, new ZafStringData("OK"), S_DLG_OK, nullptr, CYMButton::TYPE_PLAIN, CYMButton::SIZE_90, FONT_18));
+    Add(new CYMButton(265, 380, new ZafStringData("OK"), S_DLG_OK, nullptr, CYMButton::TYPE_PLAIN, CYMButton::SIZE_90,
+                      FONT_18));
     Add(new CYMText(10, 50, 600, 320, text.c_str(), -1));
 }

@@ -124,8 +124,12 @@ constexpr Behaviour isAsync{.show = [](Look& look, const Control& control) {
 }};
 constexpr Control bus(s16 x, s16 y, s16 width, const char* name, u16 number)
 {
-    return Control{.kind = Kind::label, .place = {x, y, width}, .text = name,
-                   .parm = {.type = MOT_MFASYNC, .kw = CAsyncDetector::AsyncInfo, .index = number}}.left().as(isAsync);
+    return Control{.kind = Kind::label,
+                   .place = {x, y, width},
+                   .text = name,
+                   .parm = {.type = MOT_MFASYNC, .kw = CAsyncDetector::AsyncInfo, .index = number}}
+        .left()
+        .as(isAsync);
 }
 constexpr Control aux(s16 number, const char* name)
 {

@@ -101,8 +101,8 @@ bool isTouchScreenAdjusted()
 
 CYMenuTSCalibrate::CYMenuTSCalibrate()
     : CYMWindowBase(0, 0, 640, 480),
-      m_instruction(new CYMLabel(80, 230, 480, FONT_18, s_point[0].instruction, true, ZAF_CLR_BLACK, GetColor(COLOR_PAGE),
-                                 hzCenter, false))
+      m_instruction(new CYMLabel(80, 230, 480, FONT_18, s_point[0].instruction, true, ZAF_CLR_BLACK,
+                                 GetColor(COLOR_PAGE), hzCenter, false))
 {
     Add(m_instruction);
     capture(0);

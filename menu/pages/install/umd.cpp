@@ -30,11 +30,13 @@ struct Group {
     const char* name;
     const char* texts;  // how those of its functions begin
 };
+// clang-format off
 constexpr Group s_dfnLevel1[]{
     {"none", "None"}, {"Input", "Input "}, {"PP", "PP "}, {"ME1", "ME1 "}, {"ME2", "ME2 "}, {"ME3", "ME3 "},
     {"MEh", "MEh "}, {"Aux", "Aux "}, {"Ext DVE", "DVE"}, {"VTR", "VTR "}, {"Ext DSK", "Ext. DSK"},
     {"Cleanfeed", "Cleanfeed"}, {"constant String", "Const. String"},
 };
+// clang-format on
 
 bool isIn(const Group& group, const CYMPopupElement& function)
 {

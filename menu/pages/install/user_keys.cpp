@@ -15,6 +15,7 @@ struct UserKey {
     const char* name;
     u8 slot;
 };
+// clang-format off
 constexpr UserKey s_upkButton[]{
     {"NextTrans BGD", 10}, {"NextTrans Key1", 12}, {"NextTrans Key2", 13}, {"NextTrans Key3", 14},
     {"NextTrans Key4", 31}, {"FTB Enable / HalfME", 33}, {"Priority Trans", 34}, {"DPM", 2},
@@ -23,6 +24,7 @@ constexpr UserKey s_upkButton[]{
     {"Auto 2", 20}, {"Cut 3", 21}, {"Auto 3", 22}, {"Cut 4", 23},
     {"Auto 4", 24}, {"FTB Cut", 25}, {"FTB Auto", 26},
 };
+// clang-format on
 constexpr int ROWS = 4, KEYS = std::size(s_upkButton), SLOTS = 35;  // keys and slots are those of a row
 
 constexpr Lines keys{

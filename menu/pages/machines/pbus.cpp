@@ -51,7 +51,7 @@ constexpr Behaviour numbers{.show = [](Look& cell, const Control& control) {
 }};
 constexpr Behaviour names{.show = [](Look& cell, const Control& control) {
     const auto machine = static_cast<u16>(control.line - 1);
-    cell.text = control.line > 0                      ? CYMParameter(bus(CExtPBus::Machine, machine)).GetTextValue()
+    cell.text = control.line > 0                    ? CYMParameter(bus(CExtPBus::Machine, machine)).GetTextValue()
                 : order.kind == PBusOrder::TRIGGERS ? "Trigger"
                                                     : "Register";
 }};
@@ -64,10 +64,10 @@ constexpr Behaviour does{
             const PBusOrder& now = orderNow();
             const int machine = control.line - 1;
             cell.disabled = machine >= 0 && !isActive(machine);
-            cell.text = machine < 0                           ? std::to_string(now.number)
-                        : !now.isMeant(machine)               ? ""
+            cell.text = machine < 0                       ? std::to_string(now.number)
+                        : !now.isMeant(machine)           ? ""
                         : now.kind == PBusOrder::TRIGGERS ? now.commandOf(machine)
-                                                              : "save/recall";
+                                                          : "save/recall";
         },
     .press =
         [](const Control& control) {

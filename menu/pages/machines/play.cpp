@@ -84,9 +84,8 @@ enum Target : u8 { TO_IN, TO_OUT, TO_TIME };
 void goTo(Target mark) { sendToPlayers(toPlayer(Kw::Goto).put(u8{mark})); }
 void askWhereToGo()
 {
-    askTime("Go to time code", 0, [](double time) {
-        sendToPlayers(toPlayer(Kw::Goto).put(u8{TO_TIME}).put(static_cast<u32>(time)));
-    });
+    askTime("Go to time code", 0,
+            [](double time) { sendToPlayers(toPlayer(Kw::Goto).put(u8{TO_TIME}).put(static_cast<u32>(time))); });
 }
 void askMark(const char* title, u8 kw)
 {

@@ -32,9 +32,8 @@ std::string useOf(int bus)
         for (int number = 1; number <= 3; ++number)
             for (const auto& [first, count, kw, use] : USES) {
                 const TCmdDestObj object{first.cd, static_cast<u8>(first.co + number - 1)};
-                const auto target = first == device && number <= count
-                                        ? CDataBase::GetInstance()->GetEntryMsgTarget(object)
-                                        : nullptr;
+                const auto target =
+                    first == device && number <= count ? CDataBase::GetInstance()->GetEntryMsgTarget(object) : nullptr;
                 if (target && target->row(kw) && target->value(kw) == bus)
                     std::snprintf(text, sizeof text, use, number);
             }

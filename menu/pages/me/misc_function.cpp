@@ -47,7 +47,8 @@ std::string textOf(const std::vector<int>& functions)
 
 class Window : public CYMPopupWindow {
 public:
-    Window(int left, int top, const char* title, const unsigned char* enabled, CYMPopupWindowClient* client, int newElement)
+    Window(int left, int top, const char* title, const unsigned char* enabled, CYMPopupWindowClient* client,
+           int newElement)
         : CYMPopupWindow(left, top, title, s_popupMiscFunctions, enabled, client, nullptr, POPUP_STAYS, FONT_18),
           element(newElement)
     {

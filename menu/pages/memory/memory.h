@@ -13,8 +13,8 @@ bool isOnMasterMemory();
 const CMemo* memoryNow();  // null: there is none
 bool isAmericanMemory();   // the operator edits sequences in the americanized way
 bool isStandardMemory();
-bool isEdited();           // a register
-int shownSequence();       // the register whose steps are shown: the one that is edited, or else the one on program
+bool isEdited();      // a register
+int shownSequence();  // the register whose steps are shown: the one that is edited, or else the one on program
 // The operator wants to see the register on program, unless he edits another one. Answers the one that he sees.
 int showProgramRegister();
 template <class... Bytes>

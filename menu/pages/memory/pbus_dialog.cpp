@@ -50,7 +50,10 @@ void PBusOrder::Change(int machine)
         machines ^= 1u << machine;
 }
 
-const char* PBusOrder::askedNumber() const { return kind == TRIGGERS ? "Enter trigger number" : "Enter register number"; }
+const char* PBusOrder::askedNumber() const
+{
+    return kind == TRIGGERS ? "Enter trigger number" : "Enter register number";
+}
 int PBusOrder::lastNumber() const
 {
     constexpr int LAST_REGISTER = 4094;
@@ -67,8 +70,10 @@ void PBusOrder::TakeNumber(double typed)
 
 namespace {
 
-constexpr CYMTableColumnDef s_machineColDef[]{
-    {CYMTableColumnDef::TEXT_LEFT, 30}, {CYMTableColumnDef::TEXT_LEFT, 150}, {CYMTableColumnDef::TEXT_LEFT, 355}, {0, -1}};
+constexpr CYMTableColumnDef s_machineColDef[]{{CYMTableColumnDef::TEXT_LEFT, 30},
+                                              {CYMTableColumnDef::TEXT_LEFT, 150},
+                                              {CYMTableColumnDef::TEXT_LEFT, 355},
+                                              {0, -1}};
 constexpr int LINES = 1 + TExtPBusEnvironment::MACHINES;  // the first one has the number
 
 }  // namespace
@@ -87,8 +92,7 @@ public:
         const int number = static_cast<int>(record.Offset()) - 1;
         const bool isHead = number < 0, isTrigger = order.kind == PBusOrder::TRIGGERS;
         record(0)->SetText(isHead ? "" : std::to_string(number).c_str());
-        record(1)->SetText(isHead    ? isTrigger ? "Trigger No." : "Register No."
-                                     : nameOf(number).GetTextValue().c_str());
+        record(1)->SetText(isHead ? isTrigger ? "Trigger No." : "Register No." : nameOf(number).GetTextValue().c_str());
         record(2)->SetText(isHead                   ? std::to_string(order.number).c_str()
                            : !order.isMeant(number) ? ""
                            : isTrigger              ? order.commandOf(number).c_str()
@@ -120,7 +124,8 @@ private:
 
 CYMPBusSelectDlg::CYMPBusSelectDlg(const PBusOrder& order)
     : CYMDialogBase(10, 10, 620, 460,
-                    order.kind == PBusOrder::TRIGGERS ? "Select triggers/machines" : "Select register/machines"), table(new MachineTable(order))
+                    order.kind == PBusOrder::TRIGGERS ? "Select triggers/machines" : "Select register/machines"),
+      table(new MachineTable(order))
 {
     Add(table);
     Add(new CYMTableModifyButton(10, 380 + m_extraHeight, new ZafStringData("Modify"), table, 1, CYMButton::SIZE_90,

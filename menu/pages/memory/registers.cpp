@@ -91,7 +91,7 @@ constexpr Behaviour cuts{
             const bool goesOn = waiting == IN_PAUSE || waiting == FOR_USER || waiting == AT_KEYFRAME ||
                                 (mode == CMemo::CUT && motion().GetIntValue() == STANDS);
             button.text = mode != CMemo::STOP && mode != CMemo::EDIT ? goesOn ? "Resume" : "Pause"
-                          : isAmericanMemory()                         ? "Run"
+                          : isAmericanMemory()                       ? "Run"
                                                                      : "Cut";
             button.disabled |= isAsked();
         },
@@ -170,7 +170,9 @@ constexpr Behaviour protects{
             button.disabled |= isEdited();
         },
     .press =
-        [](const Control&) { tellMemory(AC_SET_ABSOLUTE, CMemo::DeleteProtect, registerNow(), !isProtected(registerNow())); },
+        [](const Control&) {
+            tellMemory(AC_SET_ABSOLUTE, CMemo::DeleteProtect, registerNow(), !isProtected(registerNow()));
+        },
 };
 
 // --- names, and registers that are moved or copied ---
@@ -246,8 +248,9 @@ constexpr Behaviour modifies{
 constexpr Behaviour setsAutoTime{.press = [](const Control& touched) {
     const CYMParameter time(touched.parm);
     const auto always = [] { return true; };
-    askNumber("Set auto time", time.GetIntValue(), 0, time.GetRangeText(),
-              [=](double frames) { time.SetFloatValue(std::trunc(frames)); }, always);
+    askNumber(
+        "Set auto time", time.GetIntValue(), 0, time.GetRangeText(),
+        [=](double frames) { time.SetFloatValue(std::trunc(frames)); }, always);
 }};
 
 enum Layout { editing = 1, leaving = 2 };

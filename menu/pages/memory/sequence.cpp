@@ -59,9 +59,9 @@ std::string machineOf(u16 identity)
     };
     static constexpr Machines ALL[]{
         {{CD_RECORDER, 1}, 4, "MP %d"},   {{CD_RECORDER, 0x10}, 6, "RR Ch %d"}, {{CD_DVE, 1}, 2, "DVE %d"},
-        {{CD_DVE, 0x10}, 4, "DVx %d"},    {{CD_DVE, 0x18}, 1, "DVx G"},   {{CD_PP, 0xA0}, 1, "DPM PP"},
-        {{CD_ME1, 0xA0}, 1, "DPM ME1"},   {{CD_ME2, 0xA0}, 1, "DPM ME2"}, {{CD_ME3, 0xA0}, 1, "DPM ME3"},
-        {{CD_PP, 0x0E}, 1, "E-Mem PP"},   {{CD_ME1, 0x0E}, 1, "E-Mem ME1"}, {{CD_ME2, 0x0E}, 1, "E-Mem ME2"},
+        {{CD_DVE, 0x10}, 4, "DVx %d"},    {{CD_DVE, 0x18}, 1, "DVx G"},         {{CD_PP, 0xA0}, 1, "DPM PP"},
+        {{CD_ME1, 0xA0}, 1, "DPM ME1"},   {{CD_ME2, 0xA0}, 1, "DPM ME2"},       {{CD_ME3, 0xA0}, 1, "DPM ME3"},
+        {{CD_PP, 0x0E}, 1, "E-Mem PP"},   {{CD_ME1, 0x0E}, 1, "E-Mem ME1"},     {{CD_ME2, 0x0E}, 1, "E-Mem ME2"},
         {{CD_ME3, 0x0E}, 1, "E-Mem ME3"}, {{CD_HALF_ME, 0x0E}, 1, "E-Mem MEh"},
     };
     const u8 cd = static_cast<u8>(identity), co = static_cast<u8>(identity >> 8);
@@ -73,7 +73,8 @@ std::string machineOf(u16 identity)
 
 std::string motionOf(const SequenceStep& step)
 {
-    static constexpr const char* NAMES[]{"Stop", "Play", "", "", "Jog", "Step", "", "Cue In", "Cue Out", "Record", "Rev Play"};
+    static constexpr const char* NAMES[]{"Stop", "Play",   "",        "",       "Jog",     "Step",
+                                         "",     "Cue In", "Cue Out", "Record", "Rev Play"};
     const TBinaryTime& time = step.absoluteTime;
     switch (step.tmc) {
     case TMC_VARIABLE:
@@ -99,7 +100,7 @@ std::string pBus(const SequenceStep& step)
 {
     return step.loopCount == PBusOrder::RECALLS    ? print("Recall P-Bus register %d", step.objectIdentity + 0)
            : step.loopCount == PBusOrder::TRIGGERS ? print("Trigger P-Bus register %d", step.objectIdentity + 0)
-                                        : "???";
+                                                   : "???";
 }
 
 // clang-format off

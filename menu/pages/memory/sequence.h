@@ -17,7 +17,7 @@ using SequenceStep = TSequenceObjectTriggerCmdName;
 
 // --- as the operator reads it ---
 
-const char* nameOfStep(u8 type);         // "Keyframe"
+const char* nameOfStep(u8 type);                 // "Keyframe"
 std::string describe(const SequenceStep& step);  // a line
 
 int framesPerSecond();  // 25 or 30, as effects count them
@@ -28,7 +28,8 @@ struct ContactRange {
     int first, last;
     int identity;  // of the first one
 };
-inline constexpr ContactRange CONTACTS[]{{"GPO", 0, 64, 0}, {"GPO", 65, 96, 160}, {"GPO", 97, 128, 224}, {"T-GPI", 1, 32, 65}};
+inline constexpr ContactRange CONTACTS[]{
+    {"GPO", 0, 64, 0}, {"GPO", 65, 96, 160}, {"GPO", 97, 128, 224}, {"T-GPI", 1, 32, 65}};
 
 // --- the step at the memory's cursor ---
 

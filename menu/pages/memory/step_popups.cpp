@@ -74,7 +74,8 @@ constexpr List FURTHER[]{
 };
 
 constexpr CYMPopupElement s_popupInsertBeforeAfter[]{{"Before", "Before", 0, BEFORE}, {"After", "After", 0, AFTER}, {}};
-constexpr CYMPopupElement s_popupInsertThisNext[]{{"This KF", "This KF", 0, BEFORE}, {"Next KF", "Next KF", 0, AFTER}, {}};
+constexpr CYMPopupElement s_popupInsertThisNext[]{
+    {"This KF", "This KF", 0, BEFORE}, {"Next KF", "Next KF", 0, AFTER}, {}};
 
 // The americanized way is to ask where the step goes: triggers belong to a keyframe.
 template <class Insert>
@@ -82,8 +83,8 @@ void askPlace(const Control& touched, bool isTrigger, const Insert& insert)
 {
     if (!isAmericanMemory())
         return insert(BEFORE);
-    const List places = isTrigger ? List{"Insert on ...", s_popupInsertThisNext}
-                                  : List{"Insert ...", s_popupInsertBeforeAfter};
+    const List places =
+        isTrigger ? List{"Insert on ...", s_popupInsertThisNext} : List{"Insert ...", s_popupInsertBeforeAfter};
     askWhich(touched, places, [insert](int side) { insert(static_cast<Side>(side)); });
 }
 
@@ -138,8 +139,16 @@ void changeAll(const ForAll& change)
     constexpr u8 ANY = 0xFF;
     constexpr u16 FIRST = 0, LAST = 0xFFFF;
     CYMCommand(AC_EVENT, CYMParameter(memory(CMemo::ModifyAllKeyframes)).GetAddress(), CMemo::ModifyAllKeyframes)
-        .put(ANY).put(change.stage).put(change.mode).put(ANY).put(ANY)
-        .put(change.transitionTime).put(change.holdTime).put(FIRST).put(LAST).put(change.path)
+        .put(ANY)
+        .put(change.stage)
+        .put(change.mode)
+        .put(ANY)
+        .put(ANY)
+        .put(change.transitionTime)
+        .put(change.holdTime)
+        .put(FIRST)
+        .put(LAST)
+        .put(change.path)
         .Send(TO_MAINFRAME_AND_MACRO);
 }
 
@@ -197,9 +206,8 @@ void modifyAll(const Control& touched, int what)
     default:
         Offer parameters = offerOf({"Keyframe Params", s_popupModifyAllKFParams});
         parameters.stays = true;
-        return askChoice(touched, parameters, [](int row) {
-            changeAll({.stage = PARAMETERS[row].stage, .mode = PARAMETERS[row].mode});
-        });
+        return askChoice(touched, parameters,
+                         [](int row) { changeAll({.stage = PARAMETERS[row].stage, .mode = PARAMETERS[row].mode}); });
     }
 }
 
@@ -335,12 +343,14 @@ constexpr CYMPopupElement s_popupDelete[]{
     {"Paste", "Paste", 1, PASTE},
     {},
 };
+// clang-format off
 constexpr CYMPopupElement s_popupDeleteAM[]{
     s_popupDelete[0], s_popupDelete[1], s_popupDelete[2], s_popupDelete[3],
     {"Paste\nBefore", "Paste B", 1, PASTE},
     {"Paste\nAfter", "Paste A", 1, PASTE_BEHIND},
     {},
 };
+// clang-format on
 
 void edit(int how)
 {
@@ -377,15 +387,18 @@ void modifyStep(const Control& touched)
 void setKeyframeDuration()
 {
     if (const SequenceStep* const transition = transitionNow())
-        askNumber("Set keyframe duration", transition->duration, 0, "",
-                  [](double frames) { changeTransition(limited<u32>(frames)); }, whileAtCursor());
+        askNumber(
+            "Set keyframe duration", transition->duration, 0, "",
+            [](double frames) { changeTransition(limited<u32>(frames)); }, whileAtCursor());
 }
 
 const Behaviour modifiesSteps{.show = lock, .press = modify};
+// clang-format off
 const Behaviour insertsSteps{
     .show = lock,
     .press = [](const Control& touched) { askWhatToInsert(touched, {"Insert Misc", s_popupInsert}); },
 };
+// clang-format on
 const Behaviour deletesSteps{
     .show = lock,
     .press =

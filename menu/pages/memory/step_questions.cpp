@@ -79,9 +79,8 @@ void askFrames(const Draft& draft, const char* title)
 
 void askTimeOfDay(const Draft& draft, const char* title)
 {
-    askTimeOf(draft, title, draft.step.absoluteTime, [](SequenceStep& step, const TBinaryTime::Bcd& time) {
-        step.absoluteTime = TBinaryTime::of(time);
-    });
+    askTimeOf(draft, title, draft.step.absoluteTime,
+              [](SequenceStep& step, const TBinaryTime::Bcd& time) { step.absoluteTime = TBinaryTime::of(time); });
 }
 
 void askOutput(const Draft& draft, const char* title)
@@ -170,7 +169,8 @@ constexpr Machine MACHINES[]{
 };
 int placeOf(u16 machine)
 {
-    const auto found = std::ranges::find_if(MACHINES, [&](const Machine& each) { return each.address.word() == machine; });
+    const auto found =
+        std::ranges::find_if(MACHINES, [&](const Machine& each) { return each.address.word() == machine; });
     return found == std::end(MACHINES) ? -1 : static_cast<int>(found - MACHINES);
 }
 
@@ -251,8 +251,9 @@ void askMotion(Draft draft, int place)
             motions.Add(MOTIONS[number].text, "", number, MOTIONS[number].line);
     const int present = draft.kind == Draft::NEW ? -1 : motionOf(draft.step);
     draft.step.objectIdentity = machine.address.word();
-    askChoice(draft.touched, {draft.title("trigger ") + machine.name, motions, present},
-              [draft](int motion) { takeMotion(draft, MOTIONS[motion]); }, draft.makesSense);
+    askChoice(
+        draft.touched, {draft.title("trigger ") + machine.name, motions, present},
+        [draft](int motion) { takeMotion(draft, MOTIONS[motion]); }, draft.makesSense);
 }
 
 void askFamily(const Draft& draft, const char*)
@@ -261,8 +262,9 @@ void askFamily(const Draft& draft, const char*)
     Choices families;
     for (int family = EXTERNAL_DVE; const FamilyRow& row : FAMILIES)
         families.Add(row.text, row.shortText, family++);
-    askChoice(draft.touched, {draft.title("trigger ..."), families, place < 0 ? -1 : MACHINES[place].family},
-              [draft](int family) { askMachine(draft, family); }, draft.makesSense);
+    askChoice(
+        draft.touched, {draft.title("trigger ..."), families, place < 0 ? -1 : MACHINES[place].family},
+        [draft](int family) { askMachine(draft, family); }, draft.makesSense);
 }
 
 // --- all types -----------------------------------------------------------------------------------------------------
@@ -313,8 +315,9 @@ void askMachine(const Draft& draft, int family)
         if (MACHINES[place].family == family && (isHDMainframe() || !MACHINES[place].isOnlyHD))
             machines.Add(MACHINES[place].text, "", place);
     const int present = draft.kind == Draft::NEW ? -1 : placeOf(draft.step.objectIdentity);
-    askChoice(draft.touched, {draft.title(FAMILIES[family - EXTERNAL_DVE].title), machines, present},
-              [draft](int place) { askMotion(draft, place); }, draft.makesSense);
+    askChoice(
+        draft.touched, {draft.title(FAMILIES[family - EXTERNAL_DVE].title), machines, present},
+        [draft](int place) { askMotion(draft, place); }, draft.makesSense);
 }
 
 void askMacro(const Draft& draft, const char* title)

@@ -61,7 +61,8 @@ int drawnAt(int time, const std::vector<Part>& parts)
 void select(std::vector<Part>& parts, const SequenceStep& current)
 {
     int selected = keyframeOf(current).seqObjIndex;
-    while (current.seqObjType == LOOP_END && selected > 0 && parts[static_cast<std::size_t>(selected)].type != LOOP_BEGIN)
+    while (current.seqObjType == LOOP_END && selected > 0 &&
+           parts[static_cast<std::size_t>(selected)].type != LOOP_BEGIN)
         --selected;
     const int direction = isAmericanMemory() ? -1 : 1;
     int index = 0;
@@ -95,8 +96,8 @@ DrawnSequence drawnSequence()
         if (!isKeyframe(parts[index].type))
             continue;
         ++drawn.keyframes;
-        drawn.keyframe += isEdited() ? index > 0 && current && index <= current->seqObjIndex
-                                     : parts[index].start <= drawn.cursor;
+        drawn.keyframe +=
+            isEdited() ? index > 0 && current && index <= current->seqObjIndex : parts[index].start <= drawn.cursor;
     }
     const auto total = std::bit_cast<TBinaryTime>(state.totalTime);
     char text[32];
@@ -110,7 +111,8 @@ DrawnSequence drawnSequence()
 
 class CYMEMemDisplay::Drawing {
 public:
-    Drawing(const DrawnSequence& newDrawn, const ZafRegionStruct& newRegion, const ZafPaletteStruct& newText, u8 newBack)
+    Drawing(const DrawnSequence& newDrawn, const ZafRegionStruct& newRegion, const ZafPaletteStruct& newText,
+            u8 newBack)
         : drawn(newDrawn),
           region(newRegion),
           visible(drawn.zoom > 0 ? (drawn.end - drawn.start) / drawn.zoom : drawn.end - drawn.start),
@@ -273,11 +275,13 @@ private:
         }
         if (!IsSeen(level, {from, color, kind}))
             return;
-        const int up[]{from - 1, y, from + 8, y + 18, from - 10, y + 18}, down[]{from - 9, y, from + 9, y, from, y + 18};
+        const int up[]{from - 1, y, from + 8, y + 18, from - 10, y + 18},
+            down[]{from - 9, y, from + 9, y, from, y + 18};
         display->Polygon(3, kind == TRIGGER ? up : down, 1, true, true);
         display->SetPalette(label);
         const std::string number = level == HIGHEST ? "..." : std::to_string(level);
-        display->Text(from - 30, y + (kind == TRIGGER ? 4 : -1), from + 30, y + 12, number.c_str(), -1, hzCenter, vtTop);
+        display->Text(from - 30, y + (kind == TRIGGER ? 4 : -1), from + 30, y + 12, number.c_str(), -1, hzCenter,
+                      vtTop);
     }
 
     // A long sequence has more marks than the axis has pixels: one that lies on its like, or a pixel beside it, is left
@@ -290,7 +294,8 @@ private:
     bool IsSeen(int place, const Mark& mark)
     {
         Mark& last = marks[place];
-        const bool isSeen = std::abs(mark.column - last.column) > 1 || mark.color != last.color || mark.look != last.look;
+        const bool isSeen =
+            std::abs(mark.column - last.column) > 1 || mark.color != last.color || mark.look != last.look;
         if (isSeen)
             last = mark;
         return isSeen;
@@ -317,7 +322,10 @@ void CYMEMemDisplay::update()
 {
     static double lastCursor = CYMTimelineBar::NOWHERE;
     DrawnSequence now = drawnSequence();
-    const Timeline axis{.start = now.start + 0.0, .end = now.end + 0.0, .cursor = now.cursor + 0.0, .zoom = now.zoom,
+    const Timeline axis{.start = now.start + 0.0,
+                        .end = now.end + 0.0,
+                        .cursor = now.cursor + 0.0,
+                        .zoom = now.zoom,
                         .offset = now.offset};
     if (const double followed = CYMTimelineBar::FollowCursor(axis, lastCursor); followed != now.offset) {
         now.offset = followed;

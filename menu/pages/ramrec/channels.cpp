@@ -10,7 +10,10 @@ constexpr u8 FIRST = CRamRecChannel::FIRST_INSTANCE, CHANNELS = CRamRecChannel::
 
 u16 s_gang = 0;
 
-constexpr unsigned bitOf(int channel) { return channel >= FIRST && channel < FIRST + CHANNELS ? 1u << (channel - FIRST) : 0; }
+constexpr unsigned bitOf(int channel)
+{
+    return channel >= FIRST && channel < FIRST + CHANNELS ? 1u << (channel - FIRST) : 0;
+}
 constexpr bool isSecond(int channel) { return (channel - FIRST) % 2 == 1; }
 PairMode modeOf(int channel)
 {
@@ -32,7 +35,8 @@ TCmdDestObj recorderChannel() { return {CD_RECORDER, workedOn(Last::RECORDER_CHA
 
 Parm pairMode(u8 channel)
 {
-    constexpr u8 modes[]{CRamRecCommon::SetVideoKeyMode1, CRamRecCommon::SetVideoKeyMode2, CRamRecCommon::SetVideoKeyMode3};
+    constexpr u8 modes[]{CRamRecCommon::SetVideoKeyMode1, CRamRecCommon::SetVideoKeyMode2,
+                         CRamRecCommon::SetVideoKeyMode3};
     return {MOT_RAMRECCOM, modes[bitOf(channel) != 0 ? (channel - FIRST) / 2 : 0]};
 }
 bool IsChannelInVKMode(u8 channel) { return bitOf(channel) != 0 && modeOf(channel) == VIDEO_AND_KEY; }
@@ -104,7 +108,8 @@ static const GangButton::Use s_gangUse{
             return nameOf(channel) + (isPair ? '+' + std::to_string(channel - FIRST + 2) : "") +
                    ((gang & ~bitOf(channel)) != 0 ? '\n' + gangText(gang) : "");
         },
-    .hint = [](int channel, unsigned) { return "Showing values for\nRAMRec channel " + std::to_string(channel - FIRST + 1); },
+    .hint = [](int channel,
+               unsigned) { return "Showing values for\nRAMRec channel " + std::to_string(channel - FIRST + 1); },
     .hintLeft = 30,
 };
 
@@ -134,9 +139,9 @@ const Behaviour worksOnPair{
             if (isSecond(channel) && modeOf(channel) != VIDEO)
                 workOn(Last::RECORDER_CHANNEL, static_cast<u8>(--channel));
             popup.value = channel;
-            popup.text = modeOf(channel) == VIDEO ? nameOf(channel)
-                                                  : "RAM" + gangText(bitOf(channel)) + '+' +
-                                                        gangText(bitOf(channel + 1));
+            popup.text = modeOf(channel) == VIDEO
+                             ? nameOf(channel)
+                             : "RAM" + gangText(bitOf(channel)) + '+' + gangText(bitOf(channel + 1));
             for (int second = FIRST + 1; second < FIRST + CHANNELS; second += 2)
                 if (modeOf(second) != VIDEO)
                     popup.withheld.push_back(second);

@@ -113,7 +113,8 @@ u8 Images::audioGroups(int number) const
 int Images::loaded(u8 channel) const
 {
     const TRamRecChannel* const state = stateOf(channel);
-    return !state || IsStillMode(channel) != areStills ? -1 : number(areStills ? state->activeStill : state->activeClip);
+    return !state || IsStillMode(channel) != areStills ? -1
+                                                       : number(areStills ? state->activeStill : state->activeClip);
 }
 
 bool IsStillMode(u8 channel)
@@ -148,7 +149,8 @@ const Lines allStills{
 };
 
 template <const Images& images, std::string (*text)(const Images&, int number)>
-static constexpr Behaviour cell{.show = [](Look& look, const Control& control) { look.text = text(images, control.line); }};
+static constexpr Behaviour cell{
+    .show = [](Look& look, const Control& control) { look.text = text(images, control.line); }};
 
 static std::string numberOf(const Images& images, int number) { return std::to_string(images.shown(number)); }
 static std::string nameOf(const Images& images, int number) { return images.name(number); }

@@ -66,8 +66,7 @@ void selectLoaded()
 bool canBeLoaded(Images images)
 {
     const int number = selected(images);
-    const bool onlyKeys =
-        images.areStills && CYMParameter(pairMode(recorderChannel().co)).GetIntValue() == KEY_ONLY;
+    const bool onlyKeys = images.areStills && CYMParameter(pairMode(recorderChannel().co)).GetIntValue() == KEY_ONLY;
     return onlyKeys ? images.hasKey(number) : images.has(number);
 }
 
@@ -89,9 +88,9 @@ bool confirmsDeletion(Images images, int number)
 void deleteImage(Images images)
 {
     const int number = selected(images);
-    const CYMCommand command = (images.areStills ? toChannel(CRamRecChannel::StillDelete)
-                                                 : toRecorder(CRamRecCommon::ClipDelete))
-                                   .put(images.id(number));
+    const CYMCommand command =
+        (images.areStills ? toChannel(CRamRecChannel::StillDelete) : toRecorder(CRamRecCommon::ClipDelete))
+            .put(images.id(number));
     if (confirmsDeletion(images, number))
         command.Send(TO_MAINFRAME_AND_MACRO);
 }
@@ -223,7 +222,8 @@ constexpr Behaviour modifies{
                     modify(images, static_cast<int>(change));
             };
             const CYMPopupElement* const offered = images.areStills ? s_popupDeleteStills : s_popupDeleteClips;
-            askChoice(touched, {.title = touched.title, .choices = Choices(offered), .withheld = lookOf(touched).withheld},
+            askChoice(touched,
+                      {.title = touched.title, .choices = Choices(offered), .withheld = lookOf(touched).withheld},
                       carryOut);
         },
 };

@@ -49,8 +49,8 @@ struct Images {
 
     int shown(int number) const;  // as the operator reads it: the SD mainframe's clips begin with 1
     u16 id(int number) const;
-    int number(int id) const;         // the other way round; -1: it is none of these
-    int loaded(u8 channel) const;     // a number; -1: none
+    int number(int id) const;      // the other way round; -1: it is none of these
+    int loaded(u8 channel) const;  // a number; -1: none
 };
 inline constexpr Images clips{false}, stills{true};
 
@@ -127,7 +127,8 @@ inline constexpr Behaviour does{
 // The `list` "Modify / Delete" of the HD mainframe, which also moves, splits and joins. What the mainframe answers comes to
 // the page: .receive = {{MOVED, takeMoved}, {JOINED, takeMoved}}.
 extern const Behaviour modifiesClips, modifiesStills;
-inline constexpr Parm MOVED{MOT_RAMRECCOM, CRamRecCommon::MoveImage}, JOINED{MOT_RAMRECCOM, CRamRecCommon::JoinSplitKey};
+inline constexpr Parm MOVED{MOT_RAMRECCOM, CRamRecCommon::MoveImage},
+    JOINED{MOT_RAMRECCOM, CRamRecCommon::JoinSplitKey};
 void takeMoved();
 
 // --- channels --------------------------------------------------------------------------------------------------------
@@ -135,9 +136,9 @@ void takeMoved();
 // Channels 1 and 2, 3 and 4, 5 and 6 can play a video with its key. Then the first one stands for both.
 enum PairMode : u8 { VIDEO, VIDEO_AND_KEY, KEY_ONLY };
 
-TCmdDestObj recorderChannel();       // the one that is worked on
-Parm pairMode(u8 channel);           // of the pair that it belongs to
-bool IsChannelInVKMode(u8 channel);  // that mode is VIDEO_AND_KEY
+TCmdDestObj recorderChannel();                        // the one that is worked on
+Parm pairMode(u8 channel);                            // of the pair that it belongs to
+bool IsChannelInVKMode(u8 channel);                   // that mode is VIDEO_AND_KEY
 bool IsStillMode(u8 channel = recorderChannel().co);  // it shows a still, not a clip
 
 // The channels that do what the operator asks of the one that is shown, a bit each; 0: that one alone.
@@ -195,10 +196,7 @@ inline constexpr Behaviour setsMark{.choose = [](const Control& control, double 
 
 // Chooses the channel, or both of a pair that isn't in the mode VIDEO.
 extern const Behaviour worksOnPair;
-constexpr Control pairDelegation(Bounds place)
-{
-    return popup(place, "Delegation").of(s_popupRAMDel).as(worksOnPair);
-}
+constexpr Control pairDelegation(Bounds place) { return popup(place, "Delegation").of(s_popupRAMDel).as(worksOnPair); }
 // Shows the mode of the channel's pair, and switches between VIDEO_AND_KEY and VIDEO.
 extern const Behaviour switchesPairMode;
 constexpr Control pairModeButton(Bounds place) { return choice(place, "", VIDEO_AND_KEY).as(switchesPairMode); }

@@ -25,6 +25,7 @@ bool hasAny(Images images, int first, int count)
 // --- clips and stills ------------------------------------------------------------------------------------------------
 
 template <const Images& images, u8 kw>
+// clang-format off
 constexpr Behaviour recalls{
     .show =
         [](Look& button, const Control& control) {
@@ -35,6 +36,7 @@ constexpr Behaviour recalls{
         },
     .press = [](const Control& control) { toChannel(kw).put(images.id(firstNow() + control.number)).Send(TO_MAINFRAME_AND_MACRO); },
 };
+// clang-format on
 
 template <const Images& images, u8 kw>
 constexpr Control image(int place)
@@ -49,7 +51,8 @@ constexpr Behaviour opensPart{
     .show =
         [](Look& button, const Control& control) {
             const int first = bankNow() * IN_BANK + control.number;
-            button.text = std::to_string(images.shown(first)) + " - " + std::to_string(images.shown(first + ON_PAGE - 1));
+            button.text =
+                std::to_string(images.shown(first)) + " - " + std::to_string(images.shown(first + ON_PAGE - 1));
             button.pressed = first == firstNow();
             button.lit = isHDMainframe() && hasAny(images, first, ON_PAGE);
         },

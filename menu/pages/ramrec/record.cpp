@@ -14,7 +14,8 @@ using enum CVqVtrDev::Kw;
 
 void trim(int what)
 {
-    const std::string frames = what == TAPE_TRIM_INNER ? "between Mark In and Mark Out" : "before Mark In and after Mark Out";
+    const std::string frames =
+        what == TAPE_TRIM_INNER ? "between Mark In and Mark Out" : "before Mark In and after Mark Out";
     if (confirm("Do you really want to trim this clip?\nAll frames " + frames + "\nwill be deleted."))
         sendToGang(toChannel(TapeMotion).put(static_cast<u8>(what)));
 }

@@ -17,8 +17,8 @@ namespace {
 struct Listing {
     FileServer server;
     std::vector<ServerFile> files[2] = {};  // clips and stills
-    std::optional<double> megabytes = {};  // that are left
-    int visit = 0;  // of the operator, who finds all files sorted when he comes
+    std::optional<double> megabytes = {};   // that are left
+    int visit = 0;                          // of the operator, who finds all files sorted when he comes
 };
 
 // --- reading, beside the menu ----------------------------------------------------------------------------------------
@@ -66,7 +66,8 @@ std::vector<ServerFile> readDirectory(const FileServer& server, Images images, c
     }
     for (ServerFile& file : files)  // the SD mainframe has keys in files of their own
         if (isSDMainframe())
-            file.hasKey = std::ranges::any_of(keys, [&](const std::string& key) { return io::sameName(key, file.name); });
+            file.hasKey =
+                std::ranges::any_of(keys, [&](const std::string& key) { return io::sameName(key, file.name); });
     return files;
 }
 
@@ -137,7 +138,8 @@ void takeNews()
                goesOn = isSameServer && s_shown.from->visit == news->visit;
     s_shown.from = news;
     for (const int kind : {0, 1}) {
-        const std::vector<ServerFile> before = isSameServer ? std::move(s_shown.files[kind]) : std::vector<ServerFile>();
+        const std::vector<ServerFile> before =
+            isSameServer ? std::move(s_shown.files[kind]) : std::vector<ServerFile>();
         s_shown.files[kind] = arranged(news->files[kind], before, s_sortMode, goesOn ? KEEP_ORDER : SORT_ALL);
     }
 }
@@ -217,7 +219,8 @@ std::string serverFiles::space()
     if (!left)
         return "n/a";
     char text[32];
-    std::snprintf(text, sizeof text, *left >= GIGABYTE ? "%.2f GB" : "%.2f MB", *left >= GIGABYTE ? *left / GIGABYTE : *left);
+    std::snprintf(text, sizeof text, *left >= GIGABYTE ? "%.2f GB" : "%.2f MB",
+                  *left >= GIGABYTE ? *left / GIGABYTE : *left);
     return *left < 0 ? "??? MB" : text;
 }
 

@@ -9,7 +9,7 @@
 #include <vector>
 
 struct ServerFile {
-    std::string name;  // without its ending; the recorder takes up to 31 characters of it
+    std::string name;         // without its ending; the recorder takes up to 31 characters of it
     int frames = 0, id = -1;  // the number that it had in its recorder; -1: none
     std::string standard = "unknown";
     bool hasKey = false;
@@ -38,7 +38,7 @@ void readSpace();  // only how much room is left
 const std::vector<ServerFile>& of(Images images);
 int lineAt(Images images, int row);               // -1: the list is shorter now
 const ServerFile* find(Images images, int line);  // null: it is gone
-std::string space();  // as text
+std::string space();                              // as text
 
 ESortMode sortMode();
 void sortBy(ESortMode mode);

@@ -32,8 +32,8 @@ std::string serverName() { return server().isRemote ? "hard disk" : "USB stick";
 
 ZafEventType askToOverwriteFile()
 {
-    return ask(CYMDialog::DLG_YES_NO_CANCEL, "A file with this name already exists\non the " + serverName() +
-                                                 ". Do you want to overwrite it?");
+    return ask(CYMDialog::DLG_YES_NO_CANCEL,
+               "A file with this name already exists\non the " + serverName() + ". Do you want to overwrite it?");
 }
 
 void openKeyboard(const std::string& title, const std::string& text, CYMKeyboardClient* client)
@@ -213,7 +213,8 @@ private:
     void Queue(bool overwrites)
     {
         queue().setItemCount(queue().filesOf(images, file.hasKey));
-        queue().PutToRAM({images, file.name, ramName, slot, images.areStills ? 1 : file.frames, overwrites, file.hasKey}, this);
+        queue().PutToRAM(
+            {images, file.name, ramName, slot, images.areStills ? 1 : file.frames, overwrites, file.hasKey}, this);
     }
     void handleXferEvent(EXferEvent event) override
     {
@@ -253,7 +254,8 @@ private:
         if (left > needed || left < 0)
             return openKeyboard("Enter file name", images.name(number), this);
         char text[128];
-        std::snprintf(text, sizeof text, "Not enough space left on %s\nEstimated space required: %.2f MB\nAvailable space: %.2f MB",
+        std::snprintf(text, sizeof text,
+                      "Not enough space left on %s\nEstimated space required: %.2f MB\nAvailable space: %.2f MB",
                       serverName().c_str(), needed, left);
         tell(text);
     }
@@ -305,7 +307,8 @@ std::string statusText()
     const std::string count = std::to_string(current + failed) + " of " + std::to_string(total);
     switch (state) {
     case XFER_IDLE:
-        return failed > 0  ? "idle (transferred " + std::to_string(current) + " files, " + std::to_string(failed) + " failed)"
+        return failed > 0
+                   ? "idle (transferred " + std::to_string(current) + " files, " + std::to_string(failed) + " failed)"
                : total > 1 ? "idle (transferred " + std::to_string(current) + " files)"
                            : "idle";
     case XFER_UPLOADING:
@@ -323,7 +326,9 @@ template <const Images& images, bool isToRAM>
 constexpr Behaviour transfersMany{.press = [](const Control&) { transferMany(images, isToRAM); }};
 
 constexpr CYMPopupElement s_popupSortBy[]{
-    {"Sort by name", "Sort by name", 0, SORT_BY_NAME}, {"Sort by position", "Sort by pos", 0, SORT_BY_POSITION}, {},
+    {"Sort by name", "Sort by name", 0, SORT_BY_NAME},
+    {"Sort by position", "Sort by pos", 0, SORT_BY_POSITION},
+    {},
 };
 constexpr Behaviour sorts{
     .show =
@@ -428,12 +433,17 @@ void opened()
 template <EParmGroup group, bool isRemote>
 constexpr Page transferPage(int id, const char* title)
 {
-    return {.id = id, .base = &rows, .title = title, .layout = [] { return int{group}; },
-            .stickChanged = isRemote ? nullptr : selectFirst, .opened = opened<isRemote>};
+    return {.id = id,
+            .base = &rows,
+            .title = title,
+            .layout = [] { return int{group}; },
+            .stickChanged = isRemote ? nullptr : selectFirst,
+            .opened = opened<isRemote>};
 }
 
 }  // namespace
 
+// clang-format off
 const Page CYMenuTransferClipsUSBToRAM = transferPage<PG_CLIPS_USB_TO_RAM, false>(MID_RR_CLIPS_USB_TO_RAM, "Transf. Clips USB->RAM"),
            CYMenuTransferClipsHDDToRAM = transferPage<PG_CLIPS_HDD_TO_RAM, true>(MID_RR_CLIPS_HDD_TO_RAM, "Transf. Clips HDD->RAM"),
            CYMenuTransferClipsRAMToUSB = transferPage<PG_CLIPS_RAM_TO_SERVER, false>(MID_RR_CLIPS_RAM_TO_USB, "Transf. Clips RAM->USB"),
@@ -442,11 +452,14 @@ const Page CYMenuTransferClipsUSBToRAM = transferPage<PG_CLIPS_USB_TO_RAM, false
            CYMenuTransferStillsHDDToRAM = transferPage<PG_STILLS_HDD_TO_RAM, true>(MID_RR_STILLS_HDD_TO_RAM, "Transf. Stills HDD->RAM"),
            CYMenuTransferStillsRAMToUSB = transferPage<PG_STILLS_RAM_TO_SERVER, false>(MID_RR_STILLS_RAM_TO_USB, "Transf. Stills RAM->USB"),
            CYMenuTransferStillsRAMToHDD = transferPage<PG_STILLS_RAM_TO_SERVER, true>(MID_RR_STILLS_RAM_TO_HDD, "Transf. Stills RAM->HDD");
+// clang-format on
 
+// clang-format off
 const Behaviour fileNumber = cell<rowOf>, fileName = cell<[](const ServerFile& file) { return file.name.substr(0, LONGEST_NAME); }>,
                 fileFrames = cell<[](const ServerFile& file) { return std::to_string(file.frames); }>,
                 fileKey = cell<[](const ServerFile& file) { return std::string(file.hasKey ? "V+K" : ""); }>,
                 fileFormat = cell<[](const ServerFile& file) { return file.standard; }>;
+// clang-format on
 const Behaviour fileSound{.show = [](Look& look, const Control& control) {
     const ServerFile* const file = fileOf(control);
     look.picture = file && file->audioGroups != 0 ? ReadBMPFromFile("audio.bmp", 1) : nullptr;
@@ -456,8 +469,8 @@ void renameFile(Images images, int line)
 {
     const ServerFile* const file = serverFiles::find(images, line);
     if (file)
-        askText(images.areStills ? "Enter new still name" : "Enter new clip name", file->name.substr(0, LONGEST_NAME), LONGEST_NAME,
-                [=](const char* name) { takeFileName(images, line, name); });
+        askText(images.areStills ? "Enter new still name" : "Enter new clip name", file->name.substr(0, LONGEST_NAME),
+                LONGEST_NAME, [=](const char* name) { takeFileName(images, line, name); });
 }
 
 bool prepareDirectory(Images images)

@@ -41,6 +41,8 @@ struct Targets {
     bool isPossible = true;
 };
 // Each file goes to the position that is chosen for it,
-Targets targetsOf(const std::vector<int>& chosen, ETransferMode mode, int last, const std::function<bool(int)>& isOccupied);
+Targets targetsOf(const std::vector<int>& chosen, ETransferMode mode, int last,
+                  const std::function<bool(int)>& isOccupied);
 // or one behind the other from `start` on.
-Targets targetsFrom(int start, std::size_t count, ETransferMode mode, int last, const std::function<bool(int)>& isOccupied);
+Targets targetsFrom(int start, std::size_t count, ETransferMode mode, int last,
+                    const std::function<bool(int)>& isOccupied);

@@ -11,14 +11,17 @@
 
 // --- where they go ---------------------------------------------------------------------------------------------------
 
-Targets targetsOf(const std::vector<int>& chosen, ETransferMode mode, int last, const std::function<bool(int)>& isOccupied)
+Targets targetsOf(const std::vector<int>& chosen, ETransferMode mode, int last,
+                  const std::function<bool(int)>& isOccupied)
 {
     Targets targets;
     auto& positions = targets.positions;
     const auto isGiven = [&](int position) { return std::ranges::count(positions, position) > 0; };
     for (auto own = chosen.begin(); own != chosen.end(); ++own) {
         // What a later file has been given by the operator stays free for it.
-        const auto isWanted = [&](int position) { return position != *own && std::find(own + 1, chosen.end(), position) != chosen.end(); };
+        const auto isWanted = [&](int position) {
+            return position != *own && std::find(own + 1, chosen.end(), position) != chosen.end();
+        };
         int position = *own;
         if (position < 0) {
             position = TPOS_NONE;
@@ -34,7 +37,8 @@ Targets targetsOf(const std::vector<int>& chosen, ETransferMode mode, int last, 
     return targets;
 }
 
-Targets targetsFrom(int start, std::size_t count, ETransferMode mode, int last, const std::function<bool(int)>& isOccupied)
+Targets targetsFrom(int start, std::size_t count, ETransferMode mode, int last,
+                    const std::function<bool(int)>& isOccupied)
 {
     Targets targets;
     for (int position = start; targets.positions.size() < count; ++position) {
@@ -51,9 +55,11 @@ namespace {
 
 // --- the dialog ------------------------------------------------------------------------------------------------------
 
+// clang-format off
 constexpr CYMPopupElement s_popupOverwriteMode[]{
     {"Over-\nwrite", "Over-\nwrite", 0, TM_OVERWRITE}, {"Skip", "Skip", 0, TM_SKIP}, {"Next Free", "Next Free", 0, TM_NEXT_FREE}, {},
 };
+// clang-format on
 
 class ActButton : public CYMButton {
 public:
@@ -147,7 +153,7 @@ private:
 
     std::set<int> marked, conflicts;     // lines; a conflict is marked and would have the name of another one
     std::map<int, int> chosen, targets;  // positions, by line
-    std::set<int> range;  // lines that were marked, or not, in a row: from this one to that
+    std::set<int> range;                 // lines that were marked, or not, in a row: from this one to that
     int rangeStart = NO_LINE, rangeEnd = NO_LINE, start = 0;
     bool isIndividual = true, isPossible = false;
     ETransferMode mode = TM_OVERWRITE;
@@ -175,10 +181,14 @@ const Item& CYMStillClipMultiSelectDlg::TableFor(Images images, bool isIntoRAM)
     static constexpr Item clipFilesHD{table(PLACE, lines), clipFileColumnsHD<fileTarget>},
         clipFilesSD{table(PLACE, lines), clipFileColumnsSD<fileTarget>},
         stillFiles{table(PLACE, lines), stillFileColumns<fileTarget>};
-    static constexpr Item ramClipsHD{table(PLACE, lines), clipColumnsHD}, ramClipsSD{table(PLACE, lines), clipColumnsSD},
-        ramStills{table(PLACE, lines), stillColumns};
-    return isIntoRAM ? (images.areStills ? stillFiles : isHDMainframe() ? clipFilesHD : clipFilesSD)
-                     : (images.areStills ? ramStills : isHDMainframe() ? ramClipsHD : ramClipsSD);
+    static constexpr Item ramClipsHD{table(PLACE, lines), clipColumnsHD},
+        ramClipsSD{table(PLACE, lines), clipColumnsSD}, ramStills{table(PLACE, lines), stillColumns};
+    return isIntoRAM ? (images.areStills  ? stillFiles
+                        : isHDMainframe() ? clipFilesHD
+                                          : clipFilesSD)
+                     : (images.areStills  ? ramStills
+                        : isHDMainframe() ? ramClipsHD
+                                          : ramClipsSD);
 }
 
 CYMStillClipMultiSelectDlg::CYMStillClipMultiSelectDlg(Images newImages, bool isIntoRAM)
@@ -228,7 +238,8 @@ void CYMStillClipMultiSelectDlg::AddButtons()
         }));
     }
     ok = add(422, 380, "OK", SIZE_90, [this] { Start(); });
-    Add(new CYMButton(520, 380, new ZafStringData("Cancel"), S_DLG_CANCEL, nullptr, CYMButton::TYPE_PLAIN, SIZE_90, FONT_18));
+    Add(new CYMButton(520, 380, new ZafStringData("Cancel"), S_DLG_CANCEL, nullptr, CYMButton::TYPE_PLAIN, SIZE_90,
+                      FONT_18));
 }
 
 void CYMStillClipMultiSelectDlg::AddHeadings()
@@ -343,7 +354,8 @@ void CYMStillClipMultiSelectDlg::FindConflicts()
     for (const int number : marked)
         ++owners[lowerCase(images.name(number))];
     for (const int number : marked)
-        if (const std::string name = images.name(number); owners[lowerCase(name)] > 1 || server.file(images, name).empty())
+        if (const std::string name = images.name(number);
+            owners[lowerCase(name)] > 1 || server.file(images, name).empty())
             conflicts.insert(number);
 }
 
@@ -453,7 +465,8 @@ void CYMStillClipMultiSelectDlg::StartIntoRAM()
     // A place that was free when the operator looked isn't taken from somebody who has filled it meanwhile.
     const bool overwrites = mode == TM_OVERWRITE;
     for (const auto& [file, place] : all)
-        queue.PutToRAM({images, file.name, file.name, place, images.areStills ? 1 : file.frames, overwrites, file.hasKey});
+        queue.PutToRAM(
+            {images, file.name, file.name, place, images.areStills ? 1 : file.frames, overwrites, file.hasKey});
 }
 
 bool CYMStillClipMultiSelectDlg::StartOutOfRAM()

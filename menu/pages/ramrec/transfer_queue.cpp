@@ -47,11 +47,16 @@ std::array<u8, 4> serverAddress()
 
 }  // namespace
 
-CYMRamTransferHandlerClient::~CYMRamTransferHandlerClient() { CYMRamTransferHandler::GetInstance()->removeClient(this); }
+CYMRamTransferHandlerClient::~CYMRamTransferHandlerClient()
+{
+    CYMRamTransferHandler::GetInstance()->removeClient(this);
+}
 
 const char* FileServer::directory(Images images) const
 {
-    return isRemote ? (images.areStills ? "/mfhdd/stills" : "/mfhdd/clips") : images.areStills ? "/bd/stills" : "/bd/clips";
+    return isRemote           ? (images.areStills ? "/mfhdd/stills" : "/mfhdd/clips")
+           : images.areStills ? "/bd/stills"
+                              : "/bd/clips";
 }
 
 std::string FileServer::file(Images images, std::string_view name) const
@@ -147,10 +152,10 @@ bool CYMRamTransferHandler::IsBusy() const { return !items.empty() || panelMode(
 
 CYMRamTransferHandler::Progress CYMRamTransferHandler::GetProgress() const
 {
-    const EXferProgState state = panelMode() == ABORT        ? XFER_CANCELLING
-                                 : items.empty()             ? XFER_IDLE
+    const EXferProgState state = panelMode() == ABORT      ? XFER_CANCELLING
+                                 : items.empty()           ? XFER_IDLE
                                  : items.front().isToRAM() ? XFER_UPLOADING
-                                                             : XFER_DOWNLOADING;
+                                                           : XFER_DOWNLOADING;
     return {state, m_currentItem, m_failedItems, m_itemCount};
 }
 

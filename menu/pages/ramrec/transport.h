@@ -5,7 +5,8 @@
 
 constexpr Control motion(Bounds place, const char* text, TapeMotion how)
 {
-    return choice(place, text, how, {MOT_RAMREC, CVqVtrDev::TapeMotion}).as(how == TAPE_RECORD_NEW ? toWholeGang : toGang);
+    return choice(place, text, how, {MOT_RAMREC, CVqVtrDev::TapeMotion})
+        .as(how == TAPE_RECORD_NEW ? toWholeGang : toGang);
 }
 
 // The tabs, and the keys that wind and play.

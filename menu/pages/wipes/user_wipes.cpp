@@ -31,7 +31,8 @@ CYMParameter nameOf(int slot)
     return CYMParameter({.type = MOT_WIPE, .kw = CWipe::UserWipeName, .index = static_cast<u16>(slot)});
 }
 
-constexpr Behaviour isRecalled{.show = [](Look& button, const Control& control) { button.text = nameOf(control.number).GetTextValue(); }};
+constexpr Behaviour isRecalled{
+    .show = [](Look& button, const Control& control) { button.text = nameOf(control.number).GetTextValue(); }};
 constexpr Behaviour isSelected{
     .show =
         [](Look& button, const Control& control) {

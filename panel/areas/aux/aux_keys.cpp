@@ -377,7 +377,8 @@ static void chooseBus(Section& section, const Touch& touch)  // argument: the fu
     const CXBarGroup::Bus bus = Section::busAt(target);
     if (bus.object.cd == CD_VIDEO_STORE)
         CAutoDelegation().DelegateToAuxBus(
-            TDelegation{bus.object, bus.kw}.onLevel(hunt == Section::toSource ? CAutoDelegation::HUNT : level), openMenus);
+            TDelegation{bus.object, bus.kw}.onLevel(hunt == Section::toSource ? CAutoDelegation::HUNT : level),
+            openMenus);
     else
         section.choose(target, level, hunt);
     if (isDve(target))

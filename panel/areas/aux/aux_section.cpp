@@ -80,13 +80,13 @@ TDelegation CAUXGroup::GetCdCoFromDelegation(int delegation, u8) const
         const int place = delegation - MEMORY_KEYS - int{REGISTERS}, memory = place / 4;
         if (place < 0 || delegation >= MEMORY_KEYS + int{SIGNALS})
             return {};
-        const TDelegation registers = memory > CD_HALF_ME ? TDelegation{CMemo::MASTER}
-                                                          : TDelegation{static_cast<u8>(memory), CMemo::INSTANCE};
+        const TDelegation registers =
+            memory > CD_HALF_ME ? TDelegation{CMemo::MASTER} : TDelegation{static_cast<u8>(memory), CMemo::INSTANCE};
         return registers.onLevel(place % 4);
     }
     const int target = targetOf(delegation);
-    const TDelegation one = target >= MENU_1 ? TDelegation{menuObject(target), MENU}
-                                             : TDelegation{busAt(target).object, busAt(target).kw};
+    const TDelegation one =
+        target >= MENU_1 ? TDelegation{menuObject(target), MENU} : TDelegation{busAt(target).object, busAt(target).kw};
     return one.onLevel(delegation % LEVELS);
 }
 
@@ -257,7 +257,9 @@ int CAUXGroup::auxOf(int function, int page) const
         return -1;
     const bool isOutside = page >= FIRST_OUTSIDE;
     const int first = isOutside ? int{EXTERNAL_1} : int{AUX_1},
-              last = isOutside ? MENU_1 - 1 : layout == EXTENDED ? 37 : VIDEO_STORE - 1,
+              last = isOutside            ? MENU_1 - 1
+                     : layout == EXTENDED ? 37
+                                          : VIDEO_STORE - 1,
               bus = first + aux + (isOutside ? page - FIRST_OUTSIDE : page) * auxes;
     return bus <= last ? bus : -1;
 }
@@ -315,7 +317,8 @@ int CAUXGroup::busOfME(int me, int page)
         return CSystem::GetInstance()->GetSysOptionSpecBus(0) ? SPECIAL_PP + me : -1;
     if (page != 0 || me == CD_PP)
         return -1;
-    return isKeyerInUse({static_cast<u8>(me), KEYER_3}) ? KEY_3 + 2 * (me - 1) + isAnySplitKeyHeld() : MASK_ME1 + me - 1;
+    return isKeyerInUse({static_cast<u8>(me), KEYER_3}) ? KEY_3 + 2 * (me - 1) + isAnySplitKeyHeld()
+                                                        : MASK_ME1 + me - 1;
 }
 
 int CAUXGroup::keyOf(int target) const

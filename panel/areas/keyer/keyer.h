@@ -83,7 +83,7 @@ inline bool isExternalKeyer(TCmdDestObj keyer) { return keyer.co > LAST_KEYER; }
 int componentOf(TCmdDestObj keyer);  // of its M/E's transition
 TCmdDestObj keyerOf(u8 me, int component);
 std::string nameOfKeyer(TCmdDestObj keyer, u8 shownMe);  // on a key of a section that shows this M/E
-bool hasAlignmentCursor(TCmdDestObj keyer);  // the positioner moves it while the keyer is aligned
+bool hasAlignmentCursor(TCmdDestObj keyer);              // the positioner moves it while the keyer is aligned
 
 enum Coupling { SEPARATE, FILL_IS_KEY, KEY_SOURCE };  // of a keyer's fill and key
 
@@ -94,5 +94,5 @@ struct KeyerOrder {
     int place, places;
 };
 KeyerOrder orderOf(TCmdDestObj keyer);
-int defaultPreviewOf(u8 me);         // 0: the preview key decides; 1: the keyer that is worked on is in the preview
-int permanentPreviewOf(u8 me);       // a bit for each keyer
+int defaultPreviewOf(u8 me);    // 0: the preview key decides; 1: the keyer that is worked on is in the preview
+int permanentPreviewOf(u8 me);  // a bit for each keyer

@@ -231,8 +231,7 @@ static void leadAuxSection(TCmdDestObj keyer, bool isKeySignal)
     CPanelSection* const section = panelRouter().GetGroupFromLogAddr(electronics::addressOf(electronics::AUX, 0));
     const TDelegation now = section != nullptr ? section->worksOn(electronics::Kind::key, 0) : TDelegation{};
     if (now.address() == keyer)
-        section->SetDelegation(
-            TDelegation{keyer, isKeySignal ? CKey::KeySource : CKey::FillSource}.onLevel(now.level));
+        section->SetDelegation(TDelegation{keyer, isKeySignal ? CKey::KeySource : CKey::FillSource}.onLevel(now.level));
 }
 
 // Bus rows and displays look at the key themselves.
@@ -287,10 +286,7 @@ static void showPattern(const Touch& touch)
 
 // --- effect ----------------------------------------------------------------------------------------------------------
 
-static Command CmdFunc_DPM(const Place& place)
-{
-    return place.object.cd > CD_ME3 ? Command{} : toggle(CKey::DpmOn);
-}
+static Command CmdFunc_DPM(const Place& place) { return place.object.cd > CD_ME3 ? Command{} : toggle(CKey::DpmOn); }
 static void showEffect(const Touch& touch)
 {
     const TCmdDestObj channel{touch.object.cd, static_cast<u8>(CTEChannelVidObj::FIRST_INSTANCE + numberOf(touch))};

@@ -59,8 +59,8 @@ static bool isInverted(const Place& place)
 
 static bool isMasked(const Place& place)  // argument: which mask
 {
-    const bool hasMask = isExternal(place) ||
-                         Range(CKey::CHROMA_KEY, CKey::ADDITIVE_KEY).has(valueAt(place, CKey::KeyMode));
+    const bool hasMask =
+        isExternal(place) || Range(CKey::CHROMA_KEY, CKey::ADDITIVE_KEY).has(valueAt(place, CKey::KeyMode));
     return hasMask && valueAt(place, static_cast<u8>(place.argument)) != 0;
 }
 
@@ -71,8 +71,8 @@ static bool isAdditive(const Place& place)
 {
     constexpr Range withAdditive{0x22, 0x23};
     const int display = valueAt(place, CKey::KeyModeDisplay);
-    const bool isWith = isExternal(place) ? display == withAdditive.first
-                                          : !isAmericanized() && withAdditive.has(display);
+    const bool isWith =
+        isExternal(place) ? display == withAdditive.first : !isAmericanized() && withAdditive.has(display);
     return isMode(place) || (isWith && valueAt(place, CKey::KeyMode) == CKey::LUMINANCE_KEY);
 }
 static bool isLuminance(const Place& place)

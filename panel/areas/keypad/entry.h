@@ -18,11 +18,11 @@ public:
     virtual std::string about() const = 0;  // "" while nothing is open. Only the operator's own keys may change it
     virtual void end() = 0;
 
-    void begin();           // it is opened, or the next key comes
-    void note();            // that key has done its work
-    void comeBack();        // the keypad shows it again: nobody misses what has ended meanwhile
-    bool endIfExchanged();  // before anything is shown or done; true: it has ended so
-    bool isMissed();        // by an operator who presses a key now: he still means this entry
+    void begin();                                  // it is opened, or the next key comes
+    void note();                                   // that key has done its work
+    void comeBack();                               // the keypad shows it again: nobody misses what has ended meanwhile
+    bool endIfExchanged();                         // before anything is shown or done; true: it has ended so
+    bool isMissed();                               // by an operator who presses a key now: he still means this entry
     bool hasEnded() const { return isTakenBack; }  // so, and no key has come since
 
 protected:

@@ -54,17 +54,10 @@ struct ModeEntry {
     u8 selector;  // by which the panel remembers it
 };
 constexpr ModeEntry MODE_LIST[] = {
-    {"DelMEMO_APP0", memoryMode, 0},
-    {"DelMEMO_ME", memoryMode, 0},
-    {"DelDPM", effectsMode, 5},
-    {"DelRAMREC", recorderMode, 6},
-    {"DelMP", playerMode, 7},
-    {"DelMAKE", macroMode, 8},
-    {"DelMENU", textMenuMode, 4},
-    {"DelMAKEPAUSE", pauseMode, 9},
-    {"DelTRANSDUR", durationMode, 1},
-    {"DelSPKEYBOARD", sidePanelMode, 2},
-    {"DelTIMECODE", timecodeMode, 3},
+    {"DelMEMO_APP0", memoryMode, 0},     {"DelMEMO_ME", memoryMode, 0},    {"DelDPM", effectsMode, 5},
+    {"DelRAMREC", recorderMode, 6},      {"DelMP", playerMode, 7},         {"DelMAKE", macroMode, 8},
+    {"DelMENU", textMenuMode, 4},        {"DelMAKEPAUSE", pauseMode, 9},   {"DelTRANSDUR", durationMode, 1},
+    {"DelSPKEYBOARD", sidePanelMode, 2}, {"DelTIMECODE", timecodeMode, 3},
 };
 static_assert(std::size(MODE_LIST) == CExtraGroup::MODES);
 
@@ -213,8 +206,9 @@ int CExtraGroup::GetDelegationFromCdCo(const TDelegation& object) const
         Mode mode;
     };
     static constexpr Works ALL[] = {
-        {CD_MASTER_MEMORY, 0, APP_MEMORY},      {CD_SIDE_PANEL, 1, SIDE_PANEL_KEYS}, {CD_PANEL, 1, TEXT_MENU},
-        {CD_PANEL, 2, MACROS},                  {CD_RECORDER, {1, 4}, PLAYERS},      {CD_RECORDER, {0x10, 0x20}, RECORDER},
+        {CD_MASTER_MEMORY, 0, APP_MEMORY}, {CD_SIDE_PANEL, 1, SIDE_PANEL_KEYS},
+        {CD_PANEL, 1, TEXT_MENU},          {CD_PANEL, 2, MACROS},
+        {CD_RECORDER, {1, 4}, PLAYERS},    {CD_RECORDER, {0x10, 0x20}, RECORDER},
     };
     if (object.cd <= CD_HALF_ME) {
         if (object.co == CMemo::INSTANCE)
@@ -237,8 +231,8 @@ bool CExtraGroup::SetDelegation(const TDelegation& to)
 
 static void choose(CExtraGroup& keypad, const Touch& touch)
 {
-    const auto next = touch.argument == CExtraGroup::APP_MEMORY ? panelState().chosen.memoDelegation[keypad.row] & 1
-                                                                : touch.argument;
+    const auto next =
+        touch.argument == CExtraGroup::APP_MEMORY ? panelState().chosen.memoDelegation[keypad.row] & 1 : touch.argument;
     if (const auto again = modeOf(next).again; again != nullptr && keypad.mode() == next)
         again(keypad);
     keypad.enter(static_cast<CExtraGroup::Mode>(next));
@@ -247,7 +241,8 @@ static void choose(CExtraGroup& keypad, const Touch& touch)
 static Lamp isChosen(const CExtraGroup& keypad, const Place& place)
 {
     const int mode = keypad.mode();
-    return Lamp(mode == place.argument || (mode == CExtraGroup::ME_MEMORY && place.argument == CExtraGroup::APP_MEMORY) ||
+    return Lamp(mode == place.argument ||
+                (mode == CExtraGroup::ME_MEMORY && place.argument == CExtraGroup::APP_MEMORY) ||
                 (mode == CExtraGroup::MACRO_PAUSE && place.argument == CExtraGroup::MACROS));
 }
 

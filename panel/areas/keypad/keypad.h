@@ -13,11 +13,14 @@
 
 class CExtraGroup : public CMEControlAreaGroup {
 public:
+    // clang-format off
     enum Mode : u8 {
         APP_MEMORY, ME_MEMORY, EFFECTS, RECORDER, PLAYERS, MACROS,  // lasting
         TEXT_MENU, MACRO_PAUSE, DURATION, SIDE_PANEL_KEYS, TIMECODE,
         MODES
     };
+    // clang-format on
+    // clang-format off
     enum Key : u8 {
         CLEAR = 10, ENTER = 11, STORE = 12, BANK = 13, EDIT = 14, RELOCATE = 15, BANK_0 = 16, BANK_1 = 17, BANK_2 = 18,
         DURATION_KEY = 19, KEY_INHIBIT = 20, BACKGROUND_INHIBIT = 21, UNDO = 22, CUT = 23, AUTO = 24, ME_1 = 25,
@@ -25,6 +28,7 @@ public:
         BANK_3 = 32, BANK_7 = 36, EFFECTS_KEY = 37, RECORDER_KEY = 38, PLAYERS_KEY = 39, MEMORY_KEY = 40,
         MACROS_KEY = 41, AUTO_RECALL = 42,
     };
+    // clang-format on
 
     explicit CExtraGroup(u8 newRow);
     static CExtraGroup* GetInstance(int row);  // null: there is none
@@ -122,9 +126,9 @@ struct KeypadMode {
     Rows keys = {}, lamps = {};
     std::string (*line)(const CExtraGroup&, int number) = nullptr;  // 0 or 1
     void (*leadMenus)(CExtraGroup&) = nullptr;
-    void (*again)(CExtraGroup&) = nullptr;  // its own key is pressed in this mode
+    void (*again)(CExtraGroup&) = nullptr;                    // its own key is pressed in this mode
     KeypadEntry* (*entry)(CExtraGroup&, int mode) = nullptr;  // what is typed or asked in it
-    std::array<u8, 3> colour = {};  // red, green, blue, where the keys have colours
+    std::array<u8, 3> colour = {};                            // red, green, blue, where the keys have colours
 };
 
 // The entry of a mode that keeps elsewhere what is typed. Each keypad has one.

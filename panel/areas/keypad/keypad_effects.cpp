@@ -236,10 +236,7 @@ void EffectEntry::typeFirst(int digit)
     }
 }
 
-void EffectEntry::type(int digit)
-{
-    chosen = static_cast<u8>((isBankMode ? bank : chosen % 10) * 10 + digit);
-}
+void EffectEntry::type(int digit) { chosen = static_cast<u8>((isBankMode ? bank : chosen % 10) * 10 + digit); }
 
 // One digit stores at once, in the tens that are shown.
 void EffectEntry::typeToStore(int digit)

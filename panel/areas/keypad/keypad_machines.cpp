@@ -17,8 +17,9 @@ using Channel = CRamRecChannel;
 
 static void drive(const Pad& keypad, TCmdDestObj machine, int digit)
 {
-    static constexpr TapeMotion KEYS[] = {TAPE_SHUTTLE, TAPE_STEP_REVERSE, TAPE_VARIABLE, TAPE_STEP_FORWARD, TAPE_REVERSE,
-                                          TAPE_STILL,   TAPE_PLAY,         TAPE_REWIND,   TAPE_STOP,         TAPE_FORWARD};
+    static constexpr TapeMotion KEYS[] = {TAPE_SHUTTLE, TAPE_STEP_REVERSE, TAPE_VARIABLE, TAPE_STEP_FORWARD,
+                                          TAPE_REVERSE, TAPE_STILL,        TAPE_PLAY,     TAPE_REWIND,
+                                          TAPE_STOP,    TAPE_FORWARD};
     const int now = valueOf(machine, CVqVtrDev::TapeMotion);
     const bool isStepping = keypad.isHeldWithTouch(5) || keypad.isHeldWithTouch(8);
     TapeMotion how = KEYS[digit];
@@ -141,7 +142,10 @@ static void setChannelGang(int channel, bool on)
 {
     panelState().SetGangMode(CMachineControlGroup::FIRST_CHANNEL + channel, on);
 }
-static bool isChannelGanged(int channel) { return panelState().IsGangMode(CMachineControlGroup::FIRST_CHANNEL + channel); }
+static bool isChannelGanged(int channel)
+{
+    return panelState().IsGangMode(CMachineControlGroup::FIRST_CHANNEL + channel);
+}
 static bool isAnyChannelGanged()
 {
     for (int channel = 0; channel < Channel::COUNT; ++channel)

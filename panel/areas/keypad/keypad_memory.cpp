@@ -168,8 +168,8 @@ static Lamp isDigitLit(const Place& place)
         return Dark;
     if (memory->operationMode == CMemo::EDIT || memory->operationMode == CMemo::ATL)
         return Lamp(entry->state() == Entry::DURATION ||
-                    (entry->state() == Entry::EDITING && ((place.index == 0 && memory->loop != 0) ||
-                                                          (place.index == 2 && memory->show != 0))));
+                    (entry->state() == Entry::EDITING &&
+                     ((place.index == 0 && memory->loop != 0) || (place.index == 2 && memory->show != 0))));
     return Lamp(entry->state() == Entry::DURATION ||
                 (memory->pgmRegisterType != EMPTY_REGISTER && entry->bank() == memory->pgmRegisterIndex / 10 &&
                  memory->pgmRegisterIndex % 10 == place.index));
@@ -186,9 +186,9 @@ static Lamp isAsking(const Place& place)
 static Lamp isEditing(const Place& place)
 {
     const RegisterEntry* const entry = entryOf(place);
-    return Lamp(entry != nullptr && (Range{Entry::EDIT_CONFIRM, Entry::LOOP_COUNT}.has(entry->state()) ||
-                                     memoryOf(place)->operationMode == CMemo::EDIT ||
-                                     memoryOf(place)->operationMode == CMemo::ATL));
+    return Lamp(entry != nullptr &&
+                (Range{Entry::EDIT_CONFIRM, Entry::LOOP_COUNT}.has(entry->state()) ||
+                 memoryOf(place)->operationMode == CMemo::EDIT || memoryOf(place)->operationMode == CMemo::ATL));
 }
 
 static Lamp waitsForOperator(const Place& place)
@@ -203,8 +203,8 @@ static Lamp waitsForOperator(const Place& place)
 static Lamp isBankLit(const Place& place)
 {
     const RegisterEntry* const entry = entryOf(place);
-    return Lamp(entry != nullptr && (place.number == Pad::BANK ? entry->bank() >= 0
-                                                              : entry->bank() == place.argument + place.index));
+    return Lamp(entry != nullptr &&
+                (place.number == Pad::BANK ? entry->bank() >= 0 : entry->bank() == place.argument + place.index));
 }
 
 static Lamp isRelocating(const Place& place)

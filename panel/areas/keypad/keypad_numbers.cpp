@@ -22,8 +22,8 @@ using Pad = CExtraGroup;
 
 // --- durations -------------------------------------------------------------------------------------------------------
 
-static constexpr u8 NUMBERS[] = {0, 0, 0, 2, 3, 4, 5, 9, 6, 7, 8};        // of what is timed, by component
-static constexpr u8 COMPONENTS[] = {0, 0, 3, 4, 5, 6, 8, 9, 10, 7};       // the other way round
+static constexpr u8 NUMBERS[] = {0, 0, 0, 2, 3, 4, 5, 9, 6, 7, 8};   // of what is timed, by component
+static constexpr u8 COMPONENTS[] = {0, 0, 3, 4, 5, 6, 8, 9, 10, 7};  // the other way round
 
 u8 CExtraGroup::durationOf(u8 me, int component)
 {
@@ -77,8 +77,13 @@ void CExtraGroup::SetTransDur(u8 timed)
         return giveBack();
     takeFor(DURATION);
     TControlPanel::NumPad& entry = entryOf(*this);
-    entry = {entry.selected, static_cast<u8>(timed >> 4), CTransi::INSTANCE, CTransi::AutoTime,
-             static_cast<u8>(componentOf(timed)), 0, {}};
+    entry = {entry.selected,
+             static_cast<u8>(timed >> 4),
+             CTransi::INSTANCE,
+             CTransi::AutoTime,
+             static_cast<u8>(componentOf(timed)),
+             0,
+             {}};
     for (const Pad* const other : sharing(*this))
         if (other != this) {
             entry.counter = entryOf(*other).counter;

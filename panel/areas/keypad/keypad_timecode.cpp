@@ -20,10 +20,7 @@ static constexpr u8 KEYWORDS[] = {CVqVtrDev::InMark, CVqVtrDev::OutMark, CVqVtrD
 
 static bool isToBeCleared = false;  // the mark, with Enter
 
-static TCmdDestObj machineNow()
-{
-    return {panelState().chosen.timecodeCD, panelState().chosen.timecodeCO};
-}
+static TCmdDestObj machineNow() { return {panelState().chosen.timecodeCD, panelState().chosen.timecodeCO}; }
 
 void CExtraGroup::SetTimecode(TCmdDestObj machine, Timecode which)
 {
@@ -99,7 +96,8 @@ static void takeTimecode(Pad&, const Touch&)
         return Pad::closeTimecode();  // a damaged memory names none
     const bool isGoto = chosen.timecodeDelegation == Pad::GO_TO;
     const auto& time = chosen.timecode;
-    const Command entered = set(chosen.timecodeKeyword, u8{isGoto ? GO_TO_TIME : SET_MARK}, time[0], time[1], time[2], time[3]);
+    const Command entered =
+        set(chosen.timecodeKeyword, u8{isGoto ? GO_TO_TIME : SET_MARK}, time[0], time[1], time[2], time[3]);
     if (isToBeCleared && !isGoto)
         send(set(chosen.timecodeKeyword, u8{CLEAR_MARK}).to(machine), 1);
     else if (!isToBeCleared && machine.cd == CD_RECORDER)

@@ -54,10 +54,7 @@ static_assert(std::size(TABLE) == Section::MACHINES && TABLE[Section::FIRST_CHAN
 bool isMachine(int number) { return 0 <= number && number < Section::MACHINES; }
 bool isTapeLike(const Place& place) { return place.object.cd == CD_RECORDER; }
 bool isEffects(const Place& place) { return place.object.co == CTEMaster::INSTANCE; }
-bool isMemory(const Place& place)
-{
-    return Range(Section::MASTER_MEMORY, Section::LAST_MEMORY).has(place.delegation);
-}
+bool isMemory(const Place& place) { return Range(Section::MASTER_MEMORY, Section::LAST_MEMORY).has(place.delegation); }
 
 }  // namespace
 
@@ -98,10 +95,14 @@ int CMachineControlGroup::GetDelegation(int) const
 
 TDelegation CMachineControlGroup::GetCdCoFromDelegation(int delegation, u8) const
 {
-    return isMachine(delegation) ? TDelegation{TABLE[delegation].object.cd, TABLE[delegation].object.co} : TDelegation{};
+    return isMachine(delegation) ? TDelegation{TABLE[delegation].object.cd, TABLE[delegation].object.co}
+                                 : TDelegation{};
 }
 
-int CMachineControlGroup::GetDelegationFromCdCo(const TDelegation& object) const { return machineNumber(object.address()); }
+int CMachineControlGroup::GetDelegationFromCdCo(const TDelegation& object) const
+{
+    return machineNumber(object.address());
+}
 
 bool CMachineControlGroup::SetDelegation(const TDelegation& to) { return choose(machineNumber(to.address())); }
 
@@ -364,7 +365,9 @@ Rows CMachineControlGroup::displays() const
 static void moveFader(const Touch& touch)
 {
     constexpr u8 MACHINES = 4, DVE_CONTROL = CExtDve::Control, EFFECT_CONTROL = 4;
-    const auto moved = [&](u8 kw) { return command(AC_SET_ABS_INTP, kw, static_cast<s16>(touch.value)).by(TO_MAINFRAME); };
+    const auto moved = [&](u8 kw) {
+        return command(AC_SET_ABS_INTP, kw, static_cast<s16>(touch.value)).by(TO_MAINFRAME);
+    };
     const TCmdDestObj machine = touch.object.address();
     if (panelState().chosen.faderActive[MACHINES] == 0)
         return;

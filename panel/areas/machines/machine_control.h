@@ -9,15 +9,19 @@
 
 class CMachineControlGroup final : public CControlAreaGroup {
 public:
+    // clang-format off
     enum Machine : int {
         FIRST_TAPE, LAST_TAPE = 3, MASTER_MEMORY = 8, LAST_MEMORY = 13, SIDE_PANEL_KEYS, FIRST_CHANNEL = 19,
         LAST_CHANNEL = 24, MACHINES = 29
     };
+    // clang-format on
+    // clang-format off
     enum Key : int {
         MEMORY_KEY = 4, RECORD_KEY = 5, FIRST_DVE_KEY = 6, REWIND_KEY = 8, REVERSE_KEY = 9, STOP_KEY = 10,
         PLAY_KEY = 11, FORWARD_KEY = 12, IN_KEY = 13, GOTO_KEY = 14, OUT_KEY = 15, SHUTTLE_KEY = 16, VARIABLE_KEY = 17,
         JOG_KEY = 18,
     };
+    // clang-format on
 
     CMachineControlGroup() : CControlAreaGroup(electronics::MACHINES, MACHINES) {}
 

@@ -33,7 +33,8 @@ static void setLong(int key, bool isLong)
 // Unless the key was touched since.
 static void tellLongPress(Arg key, Arg actions, Arg)
 {
-    if (panelRouter().GetNumberOfPressActions(electronics::addressOf(electronics::MENU, static_cast<int>(key))) != static_cast<u32>(actions))
+    if (panelRouter().GetNumberOfPressActions(electronics::addressOf(electronics::MENU, static_cast<int>(key))) !=
+        static_cast<u32>(actions))
         return;
     setLong(static_cast<int>(key), true);
     tellMenu(CMpControlPanel::YMenuLongButton);
@@ -46,9 +47,9 @@ static void CmdFunc_YMenu_Button(CYMenuGroup& section, const Touch& touch)
     panelState().SetYMenuButton(touch.index, touch.value != 0);
     tellMenu(CMpControlPanel::YMenuButton);
     if (touch.value != 0)
-        CTickScheduler::GetInstance()->ScheduleAfter(LONG_SECONDS * static_cast<u32>(sysClkRateGet()), nullptr,
-                                                     tellLongPress, touch.index,
-                                                     panelRouter().GetNumberOfPressActions(section.address(touch.number)));
+        CTickScheduler::GetInstance()->ScheduleAfter(
+            LONG_SECONDS * static_cast<u32>(sysClkRateGet()), nullptr, tellLongPress, touch.index,
+            panelRouter().GetNumberOfPressActions(section.address(touch.number)));
 }
 
 static Lamp isLitByMenu(const Place& place) { return Lamp(panelState().now.buttonLamps >> place.index & 1); }
@@ -80,19 +81,18 @@ static void CmdFunc_YMP_Delegation(CYMenuGroup& section, const Touch& touch)
     CAutoDelegation::DelegateToYMenu({isShown ? u8{CD_HALF_ME} : me});
 }
 
-static Lamp isMenuMe(const Place& place)
-{
-    return Lamp(panelState().chosen.norvexYMPDelegation == meOf(place.index));
-}
+static Lamp isMenuMe(const Place& place) { return Lamp(panelState().chosen.norvexYMPDelegation == meOf(place.index)); }
 
 static const char* meName(const Place& place) { return nameOfMe(meOf(place.index)); }
 
 Rows CYMenuGroup::keys() const
 {
+    // clang-format off
     static constexpr auto all = rows<CYMenuGroup>({
         {{0, MENU_KEYS - 1}, "HOME|LOCK|LIVE PAGE|LAST PAGE|PAGE 1|PAGE 2|PAGE 3|PAGE 4", calls<CmdFunc_YMenu_Button>, onRelease, lit<isLitByMenu>},
         {{MENU_KEYS, MENU_KEYS + ME_KEYS - 1}, names<meName>, calls<CmdFunc_YMP_Delegation>, lit<isMenuMe>},
     });
+    // clang-format on
     return all;
 }
 
@@ -101,7 +101,8 @@ Rows CYMenuGroup::keys() const
 // A value with fine steps takes one of them for each movement, however fast.
 static int stepsOf(float& rest, float factor, int steps)
 {
-    const float turned = factor < 1 ? std::copysign(factor, static_cast<float>(steps)) : factor * static_cast<float>(steps);
+    const float turned =
+        factor < 1 ? std::copysign(factor, static_cast<float>(steps)) : factor * static_cast<float>(steps);
     rest = std::abs(turned) >= 1 ? turned : rest + turned;
     if (std::abs(rest) < 1)
         return 0;

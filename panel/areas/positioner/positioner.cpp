@@ -116,7 +116,9 @@ void CTrackballGroup::DelegateME(u8 me)
 static bool isLocked(int axis)
 {
     const TControlPanel& chosen = panelState().chosen;
-    return (axis == AXIS_X ? chosen.positionerHLock : axis == AXIS_Y ? chosen.positionerVLock : chosen.positionerZLock) != 0;
+    return (axis == AXIS_X   ? chosen.positionerHLock
+            : axis == AXIS_Y ? chosen.positionerVLock
+                             : chosen.positionerZLock) != 0;
 }
 
 // --- moving ----------------------------------------------------------------------------------------------------------
@@ -158,7 +160,8 @@ void CTrackballGroup::move(Axis axis, int steps) const
         return moveEffect(*this, number, axis, steps);
     if (object.cd == CD_RECORDER && keywords[axis] == CVqVtrDev::TrackBall)
         return sendToGang(object, increment(keywords[axis]), steps);
-    const Command step = isDve(number) ? increment(keywords[axis], dveParameter(number, axis)) : increment(keywords[axis]);
+    const Command step =
+        isDve(number) ? increment(keywords[axis], dveParameter(number, axis)) : increment(keywords[axis]);
     send(step.to(object).by(number == MENU_CURSOR ? TO_SIDE_PANEL : TO_MAINFRAME), steps);
 }
 
@@ -230,7 +233,10 @@ static Command CmdFunc_CTR(const Place& place)
 }
 
 static Lamp isDark(const Place&) { return Dark; }
-static Lamp isHeldDown(const Section& section, const Place& place) { return Lamp(section.IsButtonPressed(place.number)); }
+static Lamp isHeldDown(const Section& section, const Place& place)
+{
+    return Lamp(section.IsButtonPressed(place.number));
+}
 
 static void CmdFunc_Menu(Section&, const Touch& touch)
 {
@@ -291,7 +297,8 @@ static void CmdFunc_DelWipe(Section& section, const Touch& touch)
 
 static Lamp moves(const Place& place, std::initializer_list<Range> instances)
 {
-    return Lamp(place.object.cd <= CD_ME3 && std::ranges::any_of(instances, [&](Range some) { return some.has(place.object.co); }));
+    return Lamp(place.object.cd <= CD_ME3 &&
+                std::ranges::any_of(instances, [&](Range some) { return some.has(place.object.co); }));
 }
 static Lamp isEffectMoved(const Place& place) { return moves(place, {channels, globals}); }
 static Lamp isKeyWipeMoved(const Place& place) { return moves(place, {{FIRST_KEY_WIPE, FIRST_KEY_WIPE + 3}}); }

@@ -36,7 +36,7 @@ public:
 
     void move(Axis axis, int steps) const;  // what it works on now
 
-    void deflect(int axis, int value);      // the joystick is moved there
+    void deflect(int axis, int value);  // the joystick is moved there
 
     int lastEffect = positioner::FIRST_EFFECT;
 

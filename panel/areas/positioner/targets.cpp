@@ -154,7 +154,9 @@ constexpr auto ALL = [] {
         const Family* const family = familyOf(number);
         all[number] = family != nullptr
                           ? Target{{family->classOf(number), static_cast<u8>(family->co + family->placeOf(number))},
-                                   family->centre, family->keywords, 0}
+                                   family->centre,
+                                   family->keywords,
+                                   0}
                       : isDve(number) ? dveTarget(number)
                                       : effectTarget(number);
     }
@@ -209,8 +211,9 @@ std::string nameOf(int number)
 
 u8 dveParameter(int number, Axis axis)
 {
-    constexpr u8 CHANNEL[OPTIONS][AXES] = {{0x1C, 0x1D, 0x1E}, {0x20, 0x1F, 0x21}, {0x22, 0x23, 0x24}, {0x0E, 0x0F, 0x10},
-                                           {},                 {0x0B, 0x0C, 0x0D}, {0x27, 0x28, 0x29}};
+    constexpr u8 CHANNEL[OPTIONS][AXES] = {
+        {0x1C, 0x1D, 0x1E}, {0x20, 0x1F, 0x21}, {0x22, 0x23, 0x24}, {0x0E, 0x0F, 0x10}, {},
+        {0x0B, 0x0C, 0x0D}, {0x27, 0x28, 0x29}};
     constexpr u8 GLOBAL[OPTIONS][AXES] = {{0, 1, 2}, {4, 3, 5}, {6, 7, 8}, {}, {9, 0x0A, 0x0B}};
     const Target& channel = target(number);
     return (channel.object.co == CDVxChannel::GLOBAL ? GLOBAL : CHANNEL)[channel.option][axis];

@@ -26,13 +26,13 @@ constexpr bool isDve(int number) { return FIRST_DVE <= number && number < FIRST_
 constexpr bool isEffect(int number) { return FIRST_EFFECT <= number && number < MENU_CURSOR; }
 
 const Target& target(int number);
-std::string nameOf(int number);  // 16 characters
+std::string nameOf(int number);   // 16 characters
 int cursorOf(TCmdDestObj keyer);  // -1: it has none
 
 // --- DVE channels -----------------------------------------------------------------------------------------------------
 
-u8 dveParameter(int number, Axis axis);         // its index in the channel's frame
-std::string labelOf(int number, Axis axis);     // 8 characters
+u8 dveParameter(int number, Axis axis);      // its index in the channel's frame
+std::string labelOf(int number, Axis axis);  // 8 characters
 
 // --- effects ----------------------------------------------------------------------------------------------------------
 

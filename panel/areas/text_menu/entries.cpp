@@ -58,7 +58,8 @@ constexpr Entry::Own LEVEL{
     .value = [](int) { return share(valueOf(PERSONAL, kw), 100); },
     .typed = lastTwoDigits,
     .text = percentage,
-    .send = [](int, int value) { tell(AC_SET_ABSOLUTE, PERSONAL, kw, Stored<u16>(static_cast<u16>(value * FULL / 100))); },
+    .send = [](int,
+               int value) { tell(AC_SET_ABSOLUTE, PERSONAL, kw, Stored<u16>(static_cast<u16>(value * FULL / 100))); },
 };
 
 // --- panel -----------------------------------------------------------------------------------------------------------
@@ -110,10 +111,9 @@ constexpr Entry::Own ROWS_BUS_MEMORY{
                  static_cast<u8>(value));
         },
 };
-constexpr Entry::Own SHIFT_KEYS{
-    .send = [](int, int value) {
-        tell(AC_EVENT, PERSONAL, CMpCpPersonalSettings::BusLevelDelDefaultAssignment, static_cast<u8>(value));
-    }};
+constexpr Entry::Own SHIFT_KEYS{.send = [](int, int value) {
+    tell(AC_EVENT, PERSONAL, CMpCpPersonalSettings::BusLevelDelDefaultAssignment, static_cast<u8>(value));
+}};
 constexpr Entry::Own FORGET_ATTACHMENTS{
     .send = [](int, int) { tell(AC_EVENT, CMpMaKEMemo::ADDRESS, CMpMaKEMemo::AttachmentClearAll); }};
 
@@ -138,13 +138,13 @@ constexpr Entry::Own SCRIPT{
             const int count = std::max(1, static_cast<int>(scripts().size()));
             return (value + step + count) % count;
         },
-    .text =
-        [](int, int value) -> std::string {
-            if (static_cast<std::size_t>(value) >= scripts().size())
-                return "********";
-            const std::string_view path = scripts()[static_cast<std::size_t>(value)], name = path.substr(path.rfind('/') + 1);
-            return std::string(name.substr(0, name.find('.')));
-        },
+    .text = [](int, int value) -> std::string {
+        if (static_cast<std::size_t>(value) >= scripts().size())
+            return "********";
+        const std::string_view path = scripts()[static_cast<std::size_t>(value)],
+                               name = path.substr(path.rfind('/') + 1);
+        return std::string(name.substr(0, name.find('.')));
+    },
     .send =
         [](int, int value) {
             if (static_cast<std::size_t>(value) < scripts().size())
@@ -157,7 +157,10 @@ std::string fileOf(int user) { return "user" + padded(user, 3) + ".sat"; }
 std::string pathOf(int user) { return CSatPanel::DIRECTORY + ('/' + fileOf(user)); }
 
 bool load(CSatPanel& panel, int user) { return panel.LoadLearned(pathOf(user)); }
-bool save(CSatPanel& panel, int user) { return panel.SaveLearned(fileOf(user), "UserDefinedMacro", "** user macro **"); }
+bool save(CSatPanel& panel, int user)
+{
+    return panel.SaveLearned(fileOf(user), "UserDefinedMacro", "** user macro **");
+}
 bool remove(CSatPanel& panel, int user)
 {
     const bool isRemoved = io::remove(pathOf(user).c_str()) == OK;
@@ -177,7 +180,9 @@ constexpr Entry::Own USER{
             result.clear();
             return value > LAST_USER ? 0 : value;
         },
-    .text = [](int, int value) { return !result.empty() ? result : value == 0 ? "  0" : std::to_string(value); },
+    .text = [](int, int value) { return !result.empty() ? result
+                                        : value == 0    ? "  0"
+                                                        : std::to_string(value); },
     .send =
         [](int, int value) {
             CSatPanel* const panel = CSatPanel::find();
@@ -305,12 +310,11 @@ int step = IDLE;
 
 constexpr Entry::Own FADERS{
     .value = [](int) { return step; },
-    .text =
-        [](int, int value) -> std::string {
-            const auto& faders = panelState().environment->faderAdjust;
-            const bool isDone = std::ranges::all_of(faders, [](const auto& fader) { return fader.adjusted != 0; });
-            return value == TOP ? "  UPPER" : value == BOTTOM ? "  LOWER" : isDone ? "    ADJ" : "NOT ADJ";
-        },
+    .text = [](int, int value) -> std::string {
+        const auto& faders = panelState().environment->faderAdjust;
+        const bool isDone = std::ranges::all_of(faders, [](const auto& fader) { return fader.adjusted != 0; });
+        return value == TOP ? "  UPPER" : value == BOTTOM ? "  LOWER" : isDone ? "    ADJ" : "NOT ADJ";
+    },
     .send =
         [](int, int value) {
             note(value);
@@ -340,7 +344,9 @@ constexpr Entry::Own SIMULCAST_ADDRESS{
         },
     .typed = [](int value) { return value % NOT_SET; },
     .accepts = isAddress,
-    .text = [](int, int value) { return value == NOT_SET ? "000" : isAddress(value) ? padded(value, 3) : "Err"; },
+    .text = [](int, int value) { return value == NOT_SET   ? "000"
+                                        : isAddress(value) ? padded(value, 3)
+                                                           : "Err"; },
 };
 
 // Without a fourth keyer of program/preset, the downstream keyers outside begin one number earlier.
@@ -417,10 +423,13 @@ constexpr ProgrammableKeys OF_ROWS{
     "DEF|***|LST|LON|WP1|WP2|ADD|DVE|GP1|GP2|GP3|GP4|GP5|GP6|GP7|GP8|R99|UPS|RLC|TM1|TM2|TK3|MIX|AK1|AK2|AK3|VF1|"
     "VF2|VF3|VF4|S-M|S-S|SBA|LOP|TPV|CK1|CK2|CK3|TBB|TBA|TK1|TK2|TAB|TK4|AK4|CK4|MEM|K34|TE1|TE2|TE3|KPR|KPP|FBE|"
     "PRT|FBA|FBC|HME|FAP|FA1|FA2|FA3|FAH|FCP|FC1|FC2|FC3|FCH|???",
-    [](int key) { return oneOf(key, {7, 8}, KEYPAD, oneOf(key, {29, 30}, BUSES, TRANSITION)); },
+    [](int key) {
+        return oneOf(key, {7, 8}, KEYPAD, oneOf(key, {29, 30}, BUSES, TRANSITION));
+    },
     [](int function) {
-        return function < 2 ? ANY
-                            : oneOf(function, {16, 17, 18}, KEYPAD, oneOf(function, {46, 47, 51, 52}, BUSES, TRANSITION));
+        return function < 2
+                   ? ANY
+                   : oneOf(function, {16, 17, 18}, KEYPAD, oneOf(function, {46, 47, 51, 52}, BUSES, TRANSITION));
     },
     key_functions::LAST};
 constexpr ProgrammableKeys OTHERS{
@@ -428,7 +437,9 @@ constexpr ProgrammableKeys OTHERS{
     "Deflt |******|FCutPP|FCutM1|FCutM2|FCutM3|FAutPP|FAutM1|FAutM2|FAutM3|RelUWt|RelAWt|Aux2nd|Aux3rd|Aux4th|SpecPP|"
     "SpecM1|SpecM2|SpecM3|FCutMh|FAutMh|??????",
     [](int key) { return key < 2 ? FADE : AUX; },
-    [](int function) { return function < 2 ? ANY : 12 <= function && function <= 18 ? AUX : FADE; },
+    [](int function) { return function < 2                       ? ANY
+                              : 12 <= function && function <= 18 ? AUX
+                                                                 : FADE; },
     CFTBGroup::LAST_FUNCTION};
 static_assert(OF_ROWS.namesAll() && OTHERS.namesAll());
 
@@ -442,7 +453,8 @@ constexpr Entry::Own ROWS_KEYS{
     .next = [](int number, int value, int step) { return OF_ROWS.next(number % KEYS_OF_ROW, value, step); },
     .text =
         [](int number, int value) {
-            return std::string(nameAt("PP-|ME1|ME2|ME3", number / KEYS_OF_ROW)) + OF_ROWS.line(number % KEYS_OF_ROW, value);
+            return std::string(nameAt("PP-|ME1|ME2|ME3", number / KEYS_OF_ROW)) +
+                   OF_ROWS.line(number % KEYS_OF_ROW, value);
         },
     .send =
         [](int number, int value) {

@@ -23,23 +23,23 @@ enum class EntryKind : u8 {
 struct Entry {
     // What the row can't say. They take the number of the entry among those that its row makes.
     struct Own {
-        int (*count)() = nullptr;                               // one row makes several entries
-        int (*value)(int number) = nullptr;                     // in place of what the object holds
-        int (*next)(int number, int value, int step) = nullptr; // the steps aren't even
-        int (*typed)(int value) = nullptr;                      // what remains of a number that is too long
-        bool (*accepts)(int value) = nullptr;                   // what Enter doesn't take stays shown as it is
-        std::string (*text)(int number, int value) = nullptr;   // in place of the value's name
-        void (*send)(int number, int value) = nullptr;          // in place of setting the object's keyword
-        void (*enter)() = nullptr, (*leave)() = nullptr;        // it is shown, and not any more
+        int (*count)() = nullptr;                                // one row makes several entries
+        int (*value)(int number) = nullptr;                      // in place of what the object holds
+        int (*next)(int number, int value, int step) = nullptr;  // the steps aren't even
+        int (*typed)(int value) = nullptr;                       // what remains of a number that is too long
+        bool (*accepts)(int value) = nullptr;                    // what Enter doesn't take stays shown as it is
+        std::string (*text)(int number, int value) = nullptr;    // in place of the value's name
+        void (*send)(int number, int value) = nullptr;           // in place of setting the object's keyword
+        void (*enter)() = nullptr, (*leave)() = nullptr;         // it is shown, and not any more
     };
 
     EntryKind kind;
-    std::string_view text;         // $ is the value, @ the row of the panel, # the entry's number from 1 on
+    std::string_view text;  // $ is the value, @ the row of the panel, # the entry's number from 1 on
     TCmdDestObj object = {};
     u8 kw = 0;
     std::string_view values = {};  // their names, | between them; of numbers what Clear leaves
     Own own = {};
-    int first = 0, last = 0;       // values without names
+    int first = 0, last = 0;  // values without names
 };
 using Directory = std::span<const Entry>;
 

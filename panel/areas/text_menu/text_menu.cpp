@@ -31,7 +31,7 @@ struct Shown {
 };
 
 std::vector<Level> path{{mainDirectory()}};  // from the main directory to the one that is open
-std::optional<int> edited;                    // chosen or typed, and not yet taken with Enter
+std::optional<int> edited;                   // chosen or typed, and not yet taken with Enter
 bool isCleared = false;
 
 int countOf(const Entry& row) { return row.own.count != nullptr ? row.own.count() : 1; }
@@ -167,8 +167,7 @@ static void clear(Pad&, const Touch&)
 static void turnLock()
 {
     if (edited.value_or(0) == sysPanelLockGet())
-        CCommandSender().Send(TO_SELF, AC_EVENT, PanelObject::ADDRESS, PanelObject::PanelLock,
-                              u8{!isPanelLocked()});
+        CCommandSender().Send(TO_SELF, AC_EVENT, PanelObject::ADDRESS, PanelObject::PanelLock, u8{!isPanelLocked()});
     edited.reset();
 }
 
@@ -194,8 +193,8 @@ static void enter(Pad&, const Touch&)
         if (row.own.send != nullptr)
             row.own.send(entry.number, value);
         else
-            CCommandSender().Send(row.object.cd == CD_PANEL ? TO_SELF : TO_MAINFRAME, AC_SET_ABSOLUTE, row.object, row.kw,
-                                  static_cast<u8>(value));
+            CCommandSender().Send(row.object.cd == CD_PANEL ? TO_SELF : TO_MAINFRAME, AC_SET_ABSOLUTE, row.object,
+                                  row.kw, static_cast<u8>(value));
         edited.reset();
         isCleared = false;
     }

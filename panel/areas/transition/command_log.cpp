@@ -21,7 +21,8 @@ void CTransitionErrorBox::log(TCmdDestObj transition, char what)
         return;
     const Entry whole(*GetInstance());
     GetInstance()->WriteTime();
-    GetInstance()->WriteToLogFile("%d S5 %02x %02x %c", static_cast<int>(tickGet()), transition.cd, transition.co, what);
+    GetInstance()->WriteToLogFile("%d S5 %02x %02x %c", static_cast<int>(tickGet()), transition.cd, transition.co,
+                                  what);
 }
 
 void CTransitionErrorBox::ShowTransErrorBox(bool backup)

@@ -34,8 +34,8 @@ public:
     // --- the programmable keys ---
 
     struct Position {
-        u8 key;       // 0xFF: it has none here
-        u8 function;  // unless the installation says otherwise
+        u8 key;                                             // 0xFF: it has none here
+        u8 function;                                        // unless the installation says otherwise
         u8 onLamp = 0xFF, loopLamp = 0xFF, display = 0xFF;  // of the keys that choose what changes next
     };
     static std::span<const Position> positions();
@@ -44,10 +44,10 @@ public:
 
     // --- the transition ---
 
-    const TTransi& state() const;  // all zeros while the M/E has none
-    int componentOf(int function) const;  // what a key changes next; 0: nothing
+    const TTransi& state() const;            // all zeros while the M/E has none
+    int componentOf(int function) const;     // what a key changes next; 0: nothing
     int ownComponentOf(int function) const;  // whose type and loop it sets: backgrounds keep theirs in layered mode
-    bool isCut(const Place& key) const;   // of the two large keys; the other one is auto
+    bool isCut(const Place& key) const;      // of the two large keys; the other one is auto
 
     bool hasLoopedWhileHeld = false;  // the loop key was held to choose what loops: its release does nothing
 };
@@ -56,4 +56,4 @@ void createTransitions();
 
 class CMemo;
 Lamp memoryRunLamp(const CMemo* memory, bool isAuto);  // of the keys that run it: they blink while it waits
-LampColumn columnOf(const CMemo* memory);  // beside the levers that work it: how far it has come
+LampColumn columnOf(const CMemo* memory);              // beside the levers that work it: how far it has come

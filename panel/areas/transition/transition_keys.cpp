@@ -86,7 +86,8 @@ void showKeyer(Section& section, TCmdDestObj keyer)
     if (keys == nullptr)
         return;
     if (panelState().maKE(section.row).isOn == 0)
-        keys->SetKeyDelegation(keys->GetDelegationFromCdCo({keyer.cd, keyer.co}) + keys->GetBusRowLevel(KEY_DISPLAY_ROW),
+        keys->SetKeyDelegation(keys->GetDelegationFromCdCo({keyer.cd, keyer.co}) +
+                                   keys->GetBusRowLevel(KEY_DISPLAY_ROW),
                                CXBarPPGroup::toSource);
     if (CKeyGroup* const keyers = CKeyGroup::GetInstance(0))
         keyers->SetDelegation({keyer.cd, keyer.co});
@@ -187,7 +188,8 @@ void flashCut(u8 me)
     for (int row = 0; row < PANEL_ROWS; ++row) {
         const Section* const section = Section::GetInstance(row);
         if (section != nullptr && section->GetMyCD() == me && section->IsGroupEnabled())
-            panelLamps().Flash(section->address(panelState().environment->cutRight != 0 ? Section::RIGHT : Section::LEFT));
+            panelLamps().Flash(
+                section->address(panelState().environment->cutRight != 0 ? Section::RIGHT : Section::LEFT));
     }
 }
 
@@ -265,12 +267,13 @@ Lamp isDurationEntered(const Section& section, const Place&)
 u32 nextBits(const Section& section, int pressed)
 {
     using F = Section::Function;
-    static constexpr F CHOICES[] = {F::TBA, F::TBB, F::TAB, F::TK1, F::TK2, F::TK3, F::TK4,
-                                    F::TE1, F::TE2, F::TE3, F::TM1, F::TM2};
+    static constexpr F CHOICES[] = {F::TBA, F::TBB, F::TAB, F::TK1, F::TK2, F::TK3,
+                                    F::TK4, F::TE1, F::TE2, F::TE3, F::TM1, F::TM2};
     constexpr u32 PRIORITY = 0x10000, BACKGROUND = 1 << VC_BGND | 1 << VC_BGND_PST;
     u32 bits = 0;
     for (const F each : CHOICES)
-        if (const int component = section.componentOf(each); component != 0 && (each == pressed || section.isHeld(each)))
+        if (const int component = section.componentOf(each);
+            component != 0 && (each == pressed || section.isHeld(each)))
             bits |= component <= VC_BGND_PST ? BACKGROUND : 1u << component;
     const CMeMisc* const settings = CDataBase::GetInstance()->GetEntry({section.GetMyCD(), CMeMisc::INSTANCE});
     const bool isCoupled = settings != nullptr && settings->value(CMeMisc::MeCoupleTo) != 0xFF;
@@ -466,8 +469,8 @@ void switchHalfMe(Section& section, const Touch&)
     const u8 me = section.GetMyCD();
     const bool isBack = me == CD_HALF_ME;
     const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS);
-    if (!isBack && (settings == nullptr || (settings->appSet().halfMeCoupleMode != 0 &&
-                                            settings->appSet().halfMeCoupledTo != me)))
+    if (!isBack &&
+        (settings == nullptr || (settings->appSet().halfMeCoupleMode != 0 && settings->appSet().halfMeCoupledTo != me)))
         return;
     const u8 target = isBack ? chosen.halfMEOriDelegME[section.row] : u8{CD_HALF_ME};
     if (!panelState().IsMEDelEnabled(panelModel() == 26 ? MENU_PANEL : section.row, target))
@@ -546,10 +549,9 @@ LampColumn leverColumn(const Section& section, const Place& place)
 {
     if (place.delegation == Section::TRANSITION_KEYS) {
         const CTransi* const transition = CDataBase::GetInstance()->GetEntry(place.object.address());
-        return transition != nullptr
-                   ? LampColumn{.value = section.state().transition,
-                                .mode = direction(transition->value(CTransi::FaderDirection) != 0)}
-                   : LampColumn{};
+        return transition != nullptr ? LampColumn{.value = section.state().transition,
+                                                  .mode = direction(transition->value(CTransi::FaderDirection) != 0)}
+                                     : LampColumn{};
     }
     const CMemo* const memory = CDataBase::GetInstance()->GetEntry(place.object.address());
     return columnOf(memory);
@@ -585,7 +587,10 @@ LampColumn columnOf(const CMemo* memory)
 
 // --- names -----------------------------------------------------------------------------------------------------------
 
-static const char* cutAutoName(const Section& section, const Place& place) { return section.isCut(place) ? "CUT" : "AUTO"; }
+static const char* cutAutoName(const Section& section, const Place& place)
+{
+    return section.isCut(place) ? "CUT" : "AUTO";
+}
 
 // In layered mode the backgrounds are keyers. A keyer that isn't there has no key.
 static std::string functionName(const Section& section, const Place& place)

@@ -117,7 +117,8 @@ static Cell typeText(const Section& section, const Place& place)
     // A keyer that is a background in layered mode is named as one.
     const int function = functionAt(section, &Section::Position::display, place.number);
     const bool isLayer = component >= VC_KEY_1 && Range(Section::TBB, Section::TBA).has(function);
-    return cellOf(isLayer && state.type[component] <= T_DVE ? TYPES[state.type[component]] : textOfType(state, component));
+    return cellOf(isLayer && state.type[component] <= T_DVE ? TYPES[state.type[component]]
+                                                            : textOfType(state, component));
 }
 
 static Cell timeText(const Section& section, const Place& place)

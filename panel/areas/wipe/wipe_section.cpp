@@ -86,7 +86,8 @@ u16 GetPatternIndex(int level, int trick)
          122, 138,  81, 214, 203,   0, 124, 134,  82, 205, 207, 100, 130, 135,  93},
     };
     // clang-format on
-    return level >= 0 && level < Section::USER_WIPES && trick >= 0 && trick < Section::TRICKS ? PATTERNS[level][trick] : 0;
+    return level >= 0 && level < Section::USER_WIPES && trick >= 0 && trick < Section::TRICKS ? PATTERNS[level][trick]
+                                                                                              : 0;
 }
 
 static int effectOf(const CDVxChannel& channel)

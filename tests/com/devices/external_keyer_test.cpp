@@ -17,15 +17,9 @@ TEST_F(ExternalKeyerTest, TakesWhatAUnitCan)
     } cases[] = {
         {Key::KeyMode, SET, {0x13}, 3},  // the high bits are its variant
         {Key::KeyMode, SET, {5}, 3},     // it has no patterns
-        {Key::KeyMode, STEP, {1}, 1},
-        {Key::CoupledMode, STEP, {0xFF}, 0},
-        {Key::KeyPreview, STEP, {0xFF}, 2},
-        {Key::Hue, SET, {0xFF, 0x7F}, 32767},
-        {Key::Hue, STEP, {1, 0}, -32768},
-        {Key::PortNumber, STEP, {0xFF}, 15},
-        {Key::AuxBusKey, SET, {60}, 48},
-        {Key::BgdSource, SET, {38}, 38},
-        {Key::BgdSource, STEP, {1}, 80},
+        {Key::KeyMode, STEP, {1}, 1},         {Key::CoupledMode, STEP, {0xFF}, 0}, {Key::KeyPreview, STEP, {0xFF}, 2},
+        {Key::Hue, SET, {0xFF, 0x7F}, 32767}, {Key::Hue, STEP, {1, 0}, -32768},    {Key::PortNumber, STEP, {0xFF}, 15},
+        {Key::AuxBusKey, SET, {60}, 48},      {Key::BgdSource, SET, {38}, 38},     {Key::BgdSource, STEP, {1}, 80},
         {Key::BgdSource, SET, {79}, 80},
     };
     runModel([&] {

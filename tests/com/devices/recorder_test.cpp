@@ -39,7 +39,7 @@ TEST_F(RecorderTest, TheListOfClipsComesInBlocks)
             std::set<int> expected;
             for (int number = 0; number < ENTRIES / A_BLOCK; ++number) {
                 std::array<TClip, A_BLOCK> clips{};
-                for (int id = number * A_BLOCK; TClip & clip : clips) {
+                for (int id = number * A_BLOCK; auto& clip : clips) {
                     clip.id = ++id;
                     clip.name[0] = static_cast<u8>('A' + round);
                 }
@@ -102,7 +102,7 @@ TEST_F(RecorderTest, TheOrderOfBlocksDoesNotMatter)
             std::shuffle(order.begin() + 1, order.end(), chance);
             for (const int number : order) {
                 std::array<TClip, A_BLOCK> clips{};
-                for (int half = number * A_BLOCK; TClip & clip : clips) {
+                for (int half = number * A_BLOCK; auto& clip : clips) {
                     clip.id = half / 2 + 1;
                     clip.keyCode = half++ % 2 != 0 ? TClip::KEY : 0;
                     clip.audioInGroup = 3;

@@ -11,7 +11,7 @@ namespace {
 
 using OutsideTest = ModelTest;
 constexpr TCmdDestObj ROUTER{CD_ROUTER, 1}, NAMES = CExtAuxBusName::ADDRESS, EDITOR{CD_DISK_RECORDER, 1},
-    PBUS{CD_PBUS, 1}, DVE{CD_DVE, 1};
+                                            PBUS{CD_PBUS, 1}, DVE{CD_DVE, 1};
 
 std::vector<u8> namesFrom(std::string_view first)
 {
@@ -120,7 +120,8 @@ TEST_F(OutsideTest, AnEditorHasNumbersOfItsOwn)
         auto& editor = get<CVsdCtl>(EDITOR);
         const auto inputs = EditorInputMap::of(EditorInputMap::NATIVE);
         EXPECT_EQ(inputs[9], 9);
-        io::writeWhole("/ramdisk/editor.map", "# sources\nmap 9 -> 0x90\nmap 12\nmapping 1 2\nmap 80 1\nmap 0x10:17 # last\n");
+        io::writeWhole("/ramdisk/editor.map",
+                       "# sources\nmap 9 -> 0x90\nmap 12\nmapping 1 2\nmap 80 1\nmap 0x10:17 # last\n");
         EXPECT_TRUE(EditorInputMap::load("/ramdisk/editor.map", EditorInputMap::NATIVE));
         EXPECT_FALSE(EditorInputMap::load("/ramdisk/none.map", EditorInputMap::NATIVE));
         EXPECT_EQ(inputs[9], 0x90);

@@ -32,11 +32,13 @@ TEST_F(TransportTest, ShowsWhereTheTapeIsAndWhatItDoes)
         state.cassetteOut = 0;
         state.position = {0x10, 0x23, 0x45, 0x52};  // with the flag of dropped frames
         EXPECT_EQ(port.statusText(), "TC 10:23:45:12  ");
-        for (const auto& [motion, speed, shown, lamps] :
-             {Case{5, 9, VTR_STILL, Tape::NO_DIRECTION}, {3, 0, 4, Tape::NO_DIRECTION},
-              {6, 0, VTR_SHUTTLE_STILL, Tape::BOTH_DIRECTIONS}, {6, 7, VTR_SHUTTLE_STILL + 1, Tape::NO_DIRECTION},
-              {6, -5, VTR_SHUTTLE_STILL + 2, Tape::REVERSE}, {8, 1, VTR_VARIABLE_STILL + 1, Tape::NO_DIRECTION},
-              {14, 0, VTR_UNKNOWN, Tape::NO_DIRECTION}}) {
+        for (const auto& [motion, speed, shown, lamps] : {Case{5, 9, VTR_STILL, Tape::NO_DIRECTION},
+                                                          {3, 0, 4, Tape::NO_DIRECTION},
+                                                          {6, 0, VTR_SHUTTLE_STILL, Tape::BOTH_DIRECTIONS},
+                                                          {6, 7, VTR_SHUTTLE_STILL + 1, Tape::NO_DIRECTION},
+                                                          {6, -5, VTR_SHUTTLE_STILL + 2, Tape::REVERSE},
+                                                          {8, 1, VTR_VARIABLE_STILL + 1, Tape::NO_DIRECTION},
+                                                          {14, 0, VTR_UNKNOWN, Tape::NO_DIRECTION}}) {
             port.transport().tmcState = motion;
             state.setSpeed = speed;
             EXPECT_EQ(port.GetCurrentTMCStatus(), shown) << int{motion} << ", speed " << speed;

@@ -19,11 +19,11 @@ TEST_F(DveTest, OnlySomeChannelsWorkTogether)
         std::vector<u8> groups, inputs;
         const char* architecture;  // groups and inputs afterwards
     } cases[] = {
-        {{1, 0, 4, 0}, {2, 9, 2, 9}, "1040 2222"},      // each for itself
-        {{3, 3, 0, 0}, {0, 1, 7, 7}, "3300 0122"},      // a pair
-        {{3, 0, 0, 0}, {}, "3300 0122"},                // half a pair: refused
-        {{3, 3, 4, 8}, {1, 0, 2, 2}, "3348 0122"},      // inputs in the wrong order: refused
-        {{0, 0, 0, 0}, {0, 1, 0, 1}, "0000 2222"},      // nobody works
+        {{1, 0, 4, 0}, {2, 9, 2, 9}, "1040 2222"},  // each for itself
+        {{3, 3, 0, 0}, {0, 1, 7, 7}, "3300 0122"},  // a pair
+        {{3, 0, 0, 0}, {}, "3300 0122"},            // half a pair: refused
+        {{3, 3, 4, 8}, {1, 0, 2, 2}, "3348 0122"},  // inputs in the wrong order: refused
+        {{0, 0, 0, 0}, {0, 1, 0, 1}, "0000 2222"},  // nobody works
         {{7, 7, 7}, {3, 3, 3}, "7770 3332"},
         {{15, 15, 15, 15}, {0, 1, 0, 1}, "ffff 0101"},  // the inputs of the triple didn't fit
         {{0x0C, 0x0C, 0, 0}, {}, "ffff 0101"},
@@ -36,9 +36,10 @@ TEST_F(DveTest, OnlySomeChannelsWorkTogether)
                 send(EFFECTS, Kw::ArchitectureInput, SET, inputs);
             char text[64];
             const auto& lines = effects.effect(CDVxCommon::WORK_BUFFER).lines;
-            std::snprintf(text, sizeof text, "%x%x%x%x %x%x%x%x", lines[0].architecture.group, lines[1].architecture.group,
-                          lines[2].architecture.group, lines[3].architecture.group, lines[0].architecture.input,
-                          lines[1].architecture.input, lines[2].architecture.input, lines[3].architecture.input);
+            std::snprintf(text, sizeof text, "%x%x%x%x %x%x%x%x", lines[0].architecture.group,
+                          lines[1].architecture.group, lines[2].architecture.group, lines[3].architecture.group,
+                          lines[0].architecture.input, lines[1].architecture.input, lines[2].architecture.input,
+                          lines[3].architecture.input);
             EXPECT_STREQ(text, architecture) << testing::PrintToString(groups);
         }
         send(EFFECTS, Kw::ArchitectureGlobal, SET, {1, 1});

@@ -43,7 +43,7 @@ TEST_F(EffectsTest, AValueOfARecordIsSetAndStepped)
     } cases[] = {
         {Kw::ShadowOffsetXOffsetYScaleOpac, SET, real(3, 200), 2, 100},  // too large: the limit
         {Kw::ShadowOffsetXOffsetYScaleOpac, STEP, steps(3, -1024), 2, 99},
-        {Kw::ShadowOffsetXOffsetYScaleOpac, SET, real(5, 1), 2, 99},  // there is no fifth one
+        {Kw::ShadowOffsetXOffsetYScaleOpac, SET, real(5, 1), 2, 99},           // there is no fifth one
         {Kw::ShadowOffsetXOffsetYScaleOpac, SET, bytes(u8{3}, u8{9}), 2, 99},  // cut short
         {Kw::ShadowOffsetXOffsetYScaleOpac, SET, real(3, notANumber), 2, .001F},
         {Kw::GlowHueSatBright, SET, real(1, 359), 0, 359},
@@ -178,8 +178,9 @@ TEST_F(EffectsTest, TheHeadersOfAllEffectsAreAFile)
         ASSERT_EQ(whole.size(), 5600u);
         const auto write = [](const char* path, std::span<const u8> contents) {
             io::Descriptor file(io::open(path, O_WRONLY));
-            return file >= 0 && io::write(file, reinterpret_cast<const char*>(contents.data()), contents.size()) ==
-                                    static_cast<int>(contents.size()) &&
+            return file >= 0 &&
+                   io::write(file, reinterpret_cast<const char*>(contents.data()), contents.size()) ==
+                       static_cast<int>(contents.size()) &&
                    file.close() == OK;
         };
         std::vector<u8> changed = whole;

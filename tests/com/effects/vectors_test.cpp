@@ -73,7 +73,8 @@ TEST(Vectors, HoldForAnyRotation)
         const float t = static_cast<float>(round % 100) / 100;
         const CVectorQuat way = CVectorQuat().setToSlerp(a, b, t);
         ASSERT_NEAR(way % way, 1, 1e-4) << "round " << round;
-        const double whole = std::acos(std::min(std::abs(a % b), 1.0)), done = std::acos(std::min(std::abs(a % way), 1.0));
+        const double whole = std::acos(std::min(std::abs(a % b), 1.0)),
+                     done = std::acos(std::min(std::abs(a % way), 1.0));
         ASSERT_NEAR(done, t * whole, 2e-3) << "round " << round;
     }
 }

@@ -98,8 +98,8 @@ TEST_F(MemoryTest, KnowsTheObjectsThatItControls)
                 flags += state.defineMemo[i].isIncluded != 0 ? '1' : '0';
             return flags + ' ' + std::to_string(state.defineMemoGroups);
         };
-        EXPECT_EQ(included(CMemo::WholeDefineMemo, {5, 0, 1, 0x20, 0, 1, 1, 0, CD_LOG_OUTMAP, 4, 1, CD_LOG_OUTMAP, 13, 1,
-                                                     2, 1, 1}),
+        EXPECT_EQ(included(CMemo::WholeDefineMemo,
+                           {5, 0, 1, 0x20, 0, 1, 1, 0, CD_LOG_OUTMAP, 4, 1, CD_LOG_OUTMAP, 13, 1, 2, 1, 1}),
                   "001 16");
         EXPECT_EQ(included(CMemo::WholeDefineMemo, {1, 0x80, 1, 0x20, 0}), "0010 16");
         EXPECT_EQ(included(CMemo::WholeDefineMemo, {0xF9, 0x82}), "0010 16");  // 761 would be too many

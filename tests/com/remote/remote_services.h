@@ -35,7 +35,8 @@ public:
         header.size = static_cast<u16>(parameters.size());
         std::memcpy(entry.data(), &header, sizeof header);
         entry.insert(entry.end(), parameters.begin(), parameters.end());
-        ASSERT_EQ(msgQSend(msgQRseCpID, entry.data(), static_cast<unsigned>(entry.size()), NO_WAIT, MSG_PRI_NORMAL), OK);
+        ASSERT_EQ(msgQSend(msgQRseCpID, entry.data(), static_cast<unsigned>(entry.size()), NO_WAIT, MSG_PRI_NORMAL),
+                  OK);
         if (panel == RUNNING)
             taskDelay(3);
         else

@@ -314,8 +314,7 @@ TEST_F(SessionTest, AListThatComesInPiecesIsPutTogether)
         services.send({.id = id, .type = 2, .code = 0x41, .segment = 2}, part(256));
         semTake(semBSignalMenu, NO_WAIT);
         services.send({.id = id, .type = 2, .code = 0x41, .segment = 1}, part(0));
-        EXPECT_EQ(get<CAuxCp>(PANEL_1).GetProtocolList(),
-                  (std::vector<std::string>{"none", longName, "acp1"}));
+        EXPECT_EQ(get<CAuxCp>(PANEL_1).GetProtocolList(), (std::vector<std::string>{"none", longName, "acp1"}));
         EXPECT_EQ(semTake(semBSignalMenu, NO_WAIT), OK) << "the menu doesn't look";
     });
 }

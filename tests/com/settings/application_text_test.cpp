@@ -174,7 +174,8 @@ TEST_F(ApplicationTextTest, TakesOnlyWhatALineMayHold)
         {"[Location]\nName = \"A;,B\" ; comment", [](auto& s) { return s.name[0]; }, 4},
         {"[Location]\nName = \"A", [](auto& s) { return s.name[0]; }, 0},
         {"[Location]\nName = \"" + std::string(109, 'A') + '"', [](auto& s) { return s.name[1]; }, 'A'},
-        {"[Location]\nName = \"" + std::string(110, 'A') + '"', [](auto& s) { return s.name[1]; }, 0, "String too long"},
+        {"[Location]\nName = \"" + std::string(110, 'A') + '"', [](auto& s) { return s.name[1]; }, 0,
+         "String too long"},
         {global("ColorLimit = " + std::string(21, '0')), [](auto& s) { return s.colorLimit; }, 0, "Integer too long"},
     };
     run([&] {

@@ -37,9 +37,9 @@ TEST_F(Snmp, WorksOutEachPartsStatus)
             int severity;
         };
         const Case cases[] = {
-            {module, 0, 2, 4},     {module, 0x5, 3, 6},      {module, 0x4, 6, 5}, {module, 0x2, 11, 6},
-            {module, 0x102, 7, 6}, {module, 0x40000, 12, 5}, {sensor, 0x3, 5, 6}, {sensor, 0x2, 2, 6},
-            {sensor, 0, 1, 4},
+            {module, 0, 2, 4},    {module, 0x5, 3, 6},   {module, 0x4, 6, 5},
+            {module, 0x2, 11, 6}, {module, 0x102, 7, 6}, {module, 0x40000, 12, 5},
+            {sensor, 0x3, 5, 6},  {sensor, 0x2, 2, 6},   {sensor, 0, 1, 4},
         };
         for (const Case& row : cases) {
             row.part.SetStatusInfo(row.conditions);

@@ -54,12 +54,13 @@ constexpr Behaviour loads{
 constexpr Behaviour plays{.press = [](const Control& control) { played += nameOf(control.line); }};
 const Page CHANGING{
     .title = "Clips",
-    .controls = {
-        {table({10, 50, 220, 304}, CLIPS).as(loads), {label({0, 0, 140}, "").as(name)}},
-        {table({240, 50, 220, 304}, CLIPS), {label({0, 0, 140}, "").as(name)}},
-        event({480, 50}, "Play", {}).ofLine().as(plays),
-        list({480, 130}, "Load", "Load Clip", {}).offers(clipsNow).as(loads),
-    },
+    .controls =
+        {
+            {table({10, 50, 220, 304}, CLIPS).as(loads), {label({0, 0, 140}, "").as(name)}},
+            {table({240, 50, 220, 304}, CLIPS), {label({0, 0, 140}, "").as(name)}},
+            event({480, 50}, "Play", {}).ofLine().as(plays),
+            list({480, 130}, "Load", "Load Clip", {}).offers(clipsNow).as(loads),
+        },
 };
 
 // Devices, by their addresses.
@@ -67,10 +68,11 @@ constexpr int CHOSEN_DEVICE = static_cast<int>(0xC800A8C0);  // 192.168.0.200
 constexpr Lines ADDRESSES{[] { return 2; }, [](int row) { return Line{.value = row == 0 ? 7 : CHOSEN_DEVICE}; }};
 constexpr Behaviour choosesDevice{.show = [](Look& look, const Control&) { look.value = CHOSEN_DEVICE; }};
 const Page DEVICES{
-    .controls = {
-        {table({10, 50, 220, 304}, ADDRESSES).as(choosesDevice), {label({0, 0, 140}, "").as(name)}},
-        event({480, 50}, "Play", {}).ofLine().as(plays),
-    },
+    .controls =
+        {
+            {table({10, 50, 220, 304}, ADDRESSES).as(choosesDevice), {label({0, 0, 140}, "").as(name)}},
+            event({480, 50}, "Play", {}).ofLine().as(plays),
+        },
 };
 
 }  // namespace

@@ -95,7 +95,8 @@ void collect(ZafWindow& window, const ZafRegionStruct& room, Seen& seen)
     for (ZafWindowObject* child = window.First(); child; child = child->Next()) {
         const Found found{child, onScreen(*child)};
         EXPECT_TRUE(liesIn(found.place, room)) << found.name() << " sticks out";
-        const auto* button = dynamic_cast<const CYMMultiValueButton*>(child) ? nullptr : dynamic_cast<const CYMButton*>(child);
+        const auto* button =
+            dynamic_cast<const CYMMultiValueButton*>(child) ? nullptr : dynamic_cast<const CYMButton*>(child);
         EXPECT_FALSE(button && isCutOff(*button)) << found.name() << " has no room for its text";
         const auto* label = dynamic_cast<const CYMLabel*>(child);
         EXPECT_FALSE(label && isTooWide(label->Text(), label->Region().Width())) << found.name() << " is cut off";
@@ -141,7 +142,8 @@ void checkKnobs(const Seen& seen)
             continue;
         const int number = knob->control.number;
         const TCmdDestObj turned{digipots.cd[number], digipots.co[number]};
-        EXPECT_TRUE(turned == value.GetAddress() && digipots.kw[number] == value.GetTurned().kw) << name << " turns something else";
+        EXPECT_TRUE(turned == value.GetAddress() && digipots.kw[number] == value.GetTurned().kw)
+            << name << " turns something else";
     }
 }
 
@@ -155,7 +157,8 @@ void checkPositioner(const Page& page, const Seen& seen)
         const u8 co = to.co >= CTECommonVidObj::FIRST_GLOBAL ? u8{CTECommonVidObj::FIRST_GLOBAL} : to.co;
         int number = 0;
         const auto isMeant = [&](const Target& one) {
-            return one.object == TCmdDestObj{to.cd, co} && one.keywords[AXIS_X] == to.keyword && one.option == to.option;
+            return one.object == TCmdDestObj{to.cd, co} && one.keywords[AXIS_X] == to.keyword &&
+                   one.option == to.option;
         };
         while (number < positioner::TARGETS && !isMeant(positioner::target(number)))
             ++number;
@@ -172,8 +175,8 @@ void checkPositioner(const Page& page, const Seen& seen)
         // A shadow's opacity may have knobs of its own. The positioner moves the shadow then as well.
         constexpr u8 OPACITY = 4;
         const bool isOpacity = to.keyword == CTECommonVidObj::ShadowOffsetXOffsetYScaleOpac && isTurned(OPACITY);
-        for (const u8 component : positioner::isEffect(number) ? positioner::effectParameter(number).components
-                                                               : std::array<u8, AXES>{})
+        for (const u8 component :
+             positioner::isEffect(number) ? positioner::effectParameter(number).components : std::array<u8, AXES>{})
             EXPECT_TRUE(component == 0 || isOpacity || isTurned(component))
                 << "the positioner moves " << positioner::nameOf(number) << ", which isn't on the knobs";
     }
@@ -205,9 +208,9 @@ void shuffle(std::mt19937& chance)
         Last kind;
         std::array<u8, 4> objects;
     };
-    for (const auto& [kind, objects] : {WorkedOn{Last::ME, {CD_PP, CD_ME1, CD_ME2, CD_HALF_ME}},
-                                        WorkedOn{Last::WIPE, {16, 17, 24, 27}},
-                                        WorkedOn{Last::COLOR_BACKGROUND, {1, 2, 3, 153}}})
+    for (const auto& [kind, objects] :
+         {WorkedOn{Last::ME, {CD_PP, CD_ME1, CD_ME2, CD_HALF_ME}}, WorkedOn{Last::WIPE, {16, 17, 24, 27}},
+          WorkedOn{Last::COLOR_BACKGROUND, {1, 2, 3, 153}}})
         workOn(kind, objects[chance() % objects.size()]);
     PanelMenu::feedBack({CD_SYSTEM, 1}, CSystem::SetAmericanizedKey, {static_cast<u8>(chance() % 2)});
     const u8 standard = static_cast<u8>(chance() % 2 == 0 ? VS_625 : VS_625 + 0x10);
@@ -375,7 +378,8 @@ TEST(AllPages, OfferWhatTheMainframeTakes)
                     Choices made;
                     if (control.kind == Kind::choice)
                         check(control.number);
-                    for (auto each = control.kind == Kind::popup ? offeredBy(control, made) : nullptr; each && each->text; ++each)
+                    for (auto each = control.kind == Kind::popup ? offeredBy(control, made) : nullptr;
+                         each && each->text; ++each)
                         check(each->value);
                 });
             return all;

@@ -40,7 +40,8 @@ protected:
         const Look before = lookOf(control);
         if (before.disabled)
             return;
-        EXPECT_TRUE(control.makeChoices || before.text.find("???") == std::string::npos) << "shows none of its choices, but " << before.value;
+        EXPECT_TRUE(control.makeChoices || before.text.find("???") == std::string::npos)
+            << "shows none of its choices, but " << before.value;
         for (std::size_t at = 0; at < values.size(); at += 1 + values.size() / 10)
             if (std::ranges::count(before.withheld, values[at]) == 0)
                 expectAfter(control, values[at], [&](const Look& now) { return now.value == values[at]; });
@@ -59,8 +60,8 @@ protected:
             const double low = std::atof(range.c_str()), high = std::atof(range.c_str() + range.find("to ") + 3);
             const double value = low + share * (high - low);
             parameter.SetFloatValue(value);
-            EXPECT_TRUE(waitFor(ANSWER_TICKS,
-                                [&] { return std::abs(parameter.GetFloatValue() - value) < (high - low) / 100; }))
+            EXPECT_TRUE(
+                waitFor(ANSWER_TICKS, [&] { return std::abs(parameter.GetFloatValue() - value) < (high - low) / 100; }))
                 << "typed " << value << ", but it shows " << parameter.GetTextValue();
         }
         parameter.SetFloatValue(before);
@@ -76,7 +77,8 @@ protected:
             return;
         SCOPED_TRACE("'" + std::string(control.text) + "' type " + std::to_string(control.parm.type) + " kw " +
                      std::to_string(control.parm.kw) + " index " + std::to_string(control.parm.index));
-        if (!CYMParameter(control.parm) || CYMParameter(control.parm).GetForm() == Form::event || (control.behaviour && control.behaviour->press))
+        if (!CYMParameter(control.parm) || CYMParameter(control.parm).GetForm() == Form::event ||
+            (control.behaviour && control.behaviour->press))
             return;
         switch (control.kind) {
         case Kind::toggle:

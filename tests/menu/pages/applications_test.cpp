@@ -9,8 +9,9 @@
 
 namespace {
 
-constexpr std::string_view DEVICES = "; of the show\r\n[Devices]\r\nMF1 = \"10.1.2.9\"\r\nCP2=\"10.1.2.3\" ; left\r\n\r\n"
-                                     "[Other]\r\nCP3 = \"1.2.3.4\"\r\n";
+constexpr std::string_view DEVICES =
+    "; of the show\r\n[Devices]\r\nMF1 = \"10.1.2.9\"\r\nCP2=\"10.1.2.3\" ; left\r\n\r\n"
+    "[Other]\r\nCP3 = \"1.2.3.4\"\r\n";
 
 class Applications : public RunningMenu {
 protected:
@@ -19,7 +20,8 @@ protected:
         std::filesystem::create_directories(stick);
         master.versions = {};
         master.hasStick = false;
-        master.devices = {{0, {MAINFRAME, 0x300, 2, "Studio 1", "10.0.0.20"}}, {3, {CONTROL_PANEL, 14, 0, "Panel A", "10.0.0.131"}}};
+        master.devices = {{0, {MAINFRAME, 0x300, 2, "Studio 1", "10.0.0.20"}},
+                          {3, {CONTROL_PANEL, 14, 0, "Panel A", "10.0.0.131"}}};
         beforeStart = [this] { s_master = &master, net::serversStart(nullptr); };
     }
     void put(const std::string& name) const
@@ -50,7 +52,9 @@ TEST_F(Applications, AreSavedAndLoadedWithAStick)
 {
     operate([&](peer::Mainframe& mainframe) {
         constexpr TCmdDestObj KEY{CD_ME1, 32};
-        const auto isInverted = [] { return CYMParameter({.type = MOT_KEY, .kw = CKey::KeyInvert, .co = 32, .cd = CD_ME1}).GetBoolValue(); };
+        const auto isInverted = [] {
+            return CYMParameter({.type = MOT_KEY, .kw = CKey::KeyInvert, .co = 32, .cd = CD_ME1}).GetBoolValue();
+        };
         open(MID_CONFIG);
         hand::touch("Appli\nControl");
         EXPECT_EQ(title(), "Config - Application Control");
@@ -97,7 +101,8 @@ TEST_F(Applications, EndAlsoWhenTheMainframeSaysNothing)
         plug(true);
         for (const CAppControl::Kw kw : {CAppControl::StoreApplication, CAppControl::LoadApplication})
             mainframe.on({CD_MAINFRAME, 2}, kw, [](const CVideoObjectMsg&) { return true; });
-        for (const auto& [button, failure] : {std::pair("Save", "Application save failed!"), {"Load", "Application load failed!"}}) {
+        for (const auto& [button, failure] :
+             {std::pair("Save", "Application save failed!"), {"Load", "Application load failed!"}}) {
             hand::touch(button);
             hand::touch("OK");
             EXPECT_TRUE(waitFor(8000, [&] { return hand::sees(failure); })) << hand::screen();
@@ -175,7 +180,8 @@ TEST(DeviceAddresses, AreThoseThatFollowTheSection)
         {"MF1 = \"10.0.0.1\"\n", ""},
         {"[Devices]", ""},
         {"[Devices]\nMF1 = \"10.0.0.1\"", "MF1 10.0.0.1 "},
-        {"[Devices]\r\nMF1=\"10.0.0.1\"\r\nCP12  =  \"1.2.3.4\" ; left\r\n\r\nCP3 = \"1.2.3.4\"\r\n", "MF1 10.0.0.1 CP12 1.2.3.4 "},
+        {"[Devices]\r\nMF1=\"10.0.0.1\"\r\nCP12  =  \"1.2.3.4\" ; left\r\n\r\nCP3 = \"1.2.3.4\"\r\n",
+         "MF1 10.0.0.1 CP12 1.2.3.4 "},
         {"[Devices]\nMF1 = 10.0.0.1\nCP1 = \"1.2.3.4\"\n", ""},
         {"[Devices]\nMF1 = \" 10.0.0.1\"\n", ""},
         {"[Devices]\nMF1 = \"studio\"\n", ""},

@@ -303,7 +303,8 @@ TEST_F(SystemPages, TellWhatIsWrongNow)
         EXPECT_TRUE(hand::waitFor("controller battery low")) << hand::screen();
         board::battery(true);
         board::temperature(90, true);
-        EXPECT_TRUE(hand::waitFor("controller temperature too high")) << "as many as before, but another one" << hand::screen();
+        EXPECT_TRUE(hand::waitFor("controller temperature too high"))
+            << "as many as before, but another one" << hand::screen();
     });
 }
 

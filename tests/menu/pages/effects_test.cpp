@@ -85,7 +85,11 @@ TEST_F(Effects, AreNamedCopiedAndLocked)
         hand::touch("Save /\nDiscard");
         hand::touch("Save\nChanges");
         EXPECT_TRUE(hand::sees("Effect 3")) << hand::screen();
-        EXPECT_TRUE(hand::sees("1\xB7" "2\xB7" "3\xB7" "4\xB7G")) << hand::screen();
+        EXPECT_TRUE(hand::sees("1\xB7"
+                               "2\xB7"
+                               "3\xB7"
+                               "4\xB7G"))
+            << hand::screen();
         EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_MASTER1 1 = 3\n"
                                          "event ME1_TE_MASTER1 24\n"
                                          "set ME1_TE_MASTER1 37 = 0\n");
@@ -192,7 +196,8 @@ TEST_F(Effects, ComeBackWithTheValuesThatWereChosen)
         workOn(Last::TRANSFORM_CHANNEL, GLOBAL);
         look();
         hand::touch("Skew\n+ ...");
-        EXPECT_TRUE(isTurned(Kw::TargetParams, CTECommonVidObj::PERSPECTIVE_X)) << "a global object has nothing else there";
+        EXPECT_TRUE(isTurned(Kw::TargetParams, CTECommonVidObj::PERSPECTIVE_X))
+            << "a global object has nothing else there";
         workOn(Last::TRANSFORM_CHANNEL, KEY_1);
         look();
         hand::touch("Locate\n+ ...");
@@ -239,7 +244,8 @@ TEST_F(Effects, GiveThePositionerWhatIsOpened)
         };
         workOnME1();
         workOn(Last::TRANSFORM_CHANNEL, 0xA1);
-        CYMParameter({.type = MOT_TECHAN, .kw = CTECommonVidObj::Light1, .index = CTECommonVidObj::LIGHT_TYPE}).SetIntValue(BAR);
+        CYMParameter({.type = MOT_TECHAN, .kw = CTECommonVidObj::Light1, .index = CTECommonVidObj::LIGHT_TYPE})
+            .SetIntValue(BAR);
         look();
         EXPECT_EQ(moved(POSITION), "ME1 DPM1 Lig1Pos");
         EXPECT_EQ(moved(ROTATION), "ME1 DPM1 Lig1Rot");
@@ -315,7 +321,8 @@ TEST_F(Effects, HaveATimelineForSomeOfTheKeys)
             pressKeyAtPanel(KEY_3);
             EXPECT_EQ(title(), "ME1 DPM - Timeline");
             EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), KEY_1);
-            EXPECT_EQ(positioner::target(panelState().chosen.positionerDelegation).object, (TCmdDestObj{CD_ME1, KEY_3}));
+            EXPECT_EQ(positioner::target(panelState().chosen.positionerDelegation).object,
+                      (TCmdDestObj{CD_ME1, KEY_3}));
         }
         mainframe.set(ME1_EFFECTS, CTEMaster::Delegate, u16{2});
         look();

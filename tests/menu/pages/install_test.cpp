@@ -241,7 +241,8 @@ TEST(TouchScreenCalibration, FindsLimitsAndAxes)
     };
     for (auto [name, screen, expected] : cases) {
         calibrate(screen);
-        EXPECT_EQ((std::array<int, 5>{screen.minX, screen.maxX, screen.minY, screen.maxY, screen.xyswap}), expected) << name;
+        EXPECT_EQ((std::array<int, 5>{screen.minX, screen.maxX, screen.minY, screen.maxY, screen.xyswap}), expected)
+            << name;
     }
 }
 

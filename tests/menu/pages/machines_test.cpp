@@ -78,7 +78,9 @@ TEST_F(Players, AGangPlaysTogether)
         hand::touch("MP 2");
         EXPECT_EQ(workedOn(Last::MACHINE), 1) << "not before OK";
         hand::touch("OK");
-        EXPECT_TRUE(hand::sees("MP 2\n1\xB7""2")) << hand::screen();
+        EXPECT_TRUE(hand::sees("MP 2\n1\xB7"
+                               "2"))
+            << hand::screen();
         EXPECT_TRUE(hand::sees("Opener")) << hand::screen();
         mainframe.takeCommands();
 

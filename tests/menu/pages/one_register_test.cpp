@@ -21,7 +21,7 @@ using M = CMemo;
 constexpr TCmdDestObj MEMORY = M::MASTER, CROSSBAR{CD_PP, CCrossbar::INSTANCE};
 constexpr EArgClass SET = AC_SET_ABSOLUTE, EVENT = AC_EVENT;
 constexpr u8 SNAPSHOTS = 5, SEQUENCE = 6;  // registers from 1 on
-constexpr u8 DISCARD = 3;                   // in place of a mode
+constexpr u8 DISCARD = 3;                  // in place of a mode
 enum PadKey { ENTER = 11, STORE = 12, UNDO = 22, CUT = 23, AUTO = 24 };
 
 class OneRegister : public RunningMenu {
@@ -193,11 +193,11 @@ protected:
 
     peer::Mainframe* mainframe = nullptr;
     std::mt19937 chance;
-    std::string done;               // for a failure
+    std::string done;                       // for a failure
     std::map<Number, std::set<int>> names;  // of the pictures
     u8 lastPicture = 0;
-    int stored = -1;                // the register that may have changed
-    int levers[2] = {};             // of two panels
+    int stored = -1;     // the register that may have changed
+    int levers[2] = {};  // of two panels
 };
 
 // clang-format off
@@ -247,10 +247,12 @@ TEST_F(OneRegister, IsNamedByAll)
                 stored = -1;
                 (this->*act)(number);
                 watch(below(3) == 0 ? 300 : 20);
-                done += ": " + std::to_string(memory().state().pgmRegisterIndex) + ", picture " + std::to_string(picture());
+                done +=
+                    ": " + std::to_string(memory().state().pgmRegisterIndex) + ", picture " + std::to_string(picture());
                 const auto after = registers();
                 for (int i = 0; i < REGISTERS; ++i)
-                    EXPECT_TRUE(i == stored || before[i] == after[i]) << "register " << i << " has changed, after" << done;
+                    EXPECT_TRUE(i == stored || before[i] == after[i])
+                        << "register " << i << " has changed, after" << done;
             }
         });
     }

@@ -170,11 +170,13 @@ TEST(Pages, AreOpenedFromHomeAndByTheOperatorsKeys)
         {"half M/E", NORVEX_HD_MAINFRAME, CD_HALF_ME, LUMINANCE, FREEZE},
         {"SD", NORVEX_SD_MAINFRAME, CD_PP, LUMINANCE, FREEZE},
     };
+    // clang-format off
     constexpr std::pair<int, const char*> FAMILIES[]{
         {MID_CONFIG, "Config"}, {MID_KEYERS, "Keyers"}, {MID_ME, "M/E"}, {MID_YUV_CORR, "YUV\nCorr."},
         {MID_RGB_CORR, "RGB\nCorr."}, {MID_DPM, "DPM"}, {MID_WIPES, "Wipes"}, {MID_MEDIA_PLAYER, "Media\nPlayer"},
         {MID_PBUS, "P-Bus"}, {MID_EMEM, "M/E\nE-Mem"},
     };
+    // clang-format on
     onPanel([&](PanelMenu& menu) {
         constexpr int USER_KEY = 4;  // the first one
         taskDelay(100);

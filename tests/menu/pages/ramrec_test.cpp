@@ -19,7 +19,8 @@ protected:
 
     static const TRamRecChannel& channel(u8 number)
     {
-        const CRamRecChannel* const found = CDataBase::GetInstance()->GetEntry({CD_RECORDER, static_cast<u8>(15 + number)});
+        const CRamRecChannel* const found =
+            CDataBase::GetInstance()->GetEntry({CD_RECORDER, static_cast<u8>(15 + number)});
         return found->record<TRamRecChannel>();
     }
 };

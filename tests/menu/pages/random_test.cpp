@@ -138,9 +138,11 @@ void touchEverything(const Page* sample, std::size_t pages)
         running->Stop();
         taskDelay(10);
         PanelMenu::home().SetWarningMenuLock(false);  // whatever has been asked
-        settle(menu.application);  // the panel may have asked for another page at last
+        settle(menu.application);                     // the panel may have asked for another page at last
         menu.open(MID_HOME);
-        EXPECT_EQ(menu.application.windowManager->Last(), &PanelMenu::home()) << "what a page opens goes with it, but there is still\n" << hand::screen();
+        EXPECT_EQ(menu.application.windowManager->Last(), &PanelMenu::home())
+            << "what a page opens goes with it, but there is still\n"
+            << hand::screen();
         EXPECT_GE(seen.size(), pages);
     };
     onPanel(story, createLargestSwitcher);

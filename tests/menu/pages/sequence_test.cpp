@@ -34,7 +34,8 @@ protected:
     }
     static void setAutoTime(int frames)
     {
-        CYMParameter({.type = MOT_EMEM, .kw = CMemo::AutoTime, .co = CMemo::INSTANCE, .cd = CD_ME1}).SetIntValue(frames);
+        CYMParameter({.type = MOT_EMEM, .kw = CMemo::AutoTime, .co = CMemo::INSTANCE, .cd = CD_ME1})
+            .SetIntValue(frames);
     }
     static void goTo(int step)
     {
@@ -86,7 +87,8 @@ TEST_F(Sequences, TakeOverAMacro)
         insertMacro(MACRO, BEFORE);
         look();
         EXPECT_EQ(commandsTo(mainframe),
-                  "event ME1_MEMO 33: 01 00 01 17 05 45 76 65 6e 74 7f 00 00 01 17 4f 00 0a 00 08 00 27 01 01 01 05 00 00 00\n"
+                  "event ME1_MEMO 33: 01 00 01 17 05 45 76 65 6e 74 7f 00 00 01 17 4f 00 0a 00 08 00 27 01 01 01 05 00 "
+                  "00 00\n"
                   "event ME1_MEMO 33: 02 00 01 0f 26 00 00 00\n"
                   "event ME1_MEMO 33: 03 00 01 17 05 45 76 65 6e 74 00 00 00 00 00 00 02 07 00 05 00 24 21 01 34 01\n");
         const CMemo& memory = *memoryNow();

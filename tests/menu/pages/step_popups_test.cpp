@@ -77,7 +77,8 @@ TEST_F(StepPopups, MakeASequenceOfASnapshot)
         through({"Snapsht", "7", "OK", "Insert\nMisc", "Trigger", "Media\nPlayer", "MP 1"});
         EXPECT_LOOK("insert_trigger");
         through({"Play", "Insert\nMisc", "Wait", "User\n(Pause)"});
-        through({"Insert\nMisc", "Current\nKeyframe", "Insert\nMisc", "Current\nKeyframe", "Insert\nMisc", "Current\nKeyframe"});
+        through({"Insert\nMisc", "Current\nKeyframe", "Insert\nMisc", "Current\nKeyframe", "Insert\nMisc",
+                 "Current\nKeyframe"});
         for (const char* const line : {"Recall snapshot 7", "Trigger MP 1 Play", "Wait for User Continue", "KF 3 "})
             EXPECT_TRUE(hand::sees(line)) << line << " isn't in\n" << hand::screen();
         through({"KF 2 ", "Duration\nMisc", "Keyfrm\nDuration", "5", "0", "OK"});
@@ -165,19 +166,22 @@ TEST_F(StepPopups, ChangeTheStepAtTheCursor)
         Change{1, {{"Modify\nMisc", "Modify\nKeyframe"}, "01 00 02 03 00 00 00 00 01 00"}},
         Change{5, {{"Modify\nMisc", "Modify\nSnapshot", "9", "OK"}, "05 00 04 04 00 00 00 00 09 00"}},
         Change{7, {{"Modify\nMisc", "Modify\nLoop St", "5", "OK"}, "07 00 04 06 05"}},
-        Change{6, {{"Modify\nMisc", "Modify\nTrig TMC", "Media\nPlayer", "MP 3", "Play"},
-                   "06 00 04 13 01 00 00 00 00 00 00 00 1d 03"}},
+        Change{6,
+               {{"Modify\nMisc", "Modify\nTrig TMC", "Media\nPlayer", "MP 3", "Play"},
+                "06 00 04 13 01 00 00 00 00 00 00 00 1d 03"}},
         Change{3, {{"Modify\nMisc", "Modify\nPath", "S-Linear"}, "02 00 04 0a 00 00 00 00"}},
         Change{3, {{"Duration\nMisc", "Keyfrm\nDuration", "5", "0", "OK"}, "03 00 04 08 32 00 00 00"}},
         Change{3, {{"Duration\nMisc", "Hold\nTime", "8", "OK"}, "03 00 02 03 08 00 00 00 02 00"}},
         Change{7, {{"Duration\nMisc", "Hold\nTime"}, ""}},  // a loop has none
         Change{7, {{"Duration\nMisc", "Effect\nDuration", "1", "2", "0", "0", "OK"}, "set ME1_MEMO 53 = 00 00 12 00"}},
         Change{7, {{"Duration\nMisc", "Eff Dis\nDuration", "2", "5", "OK"}, "01 00 04 08 19 00 00 00"}},
-        Change{3, {{"Modify\nMisc", "Modify\nAll", "Trans\nDuration", "2", "5", "OK"},
-                   "event ME1_MEMO 7: ff 01 05 ff ff 19 00 ff ff 00 00 ff ff ff"}},
-        Change{3, {{"Modify\nMisc", "Modify\nAll", "Keyframe\nParams", "Analog\nrelative", "All\nsel", "Close"},
-                   "event ME1_MEMO 7: ff 03 04 ff ff ff ff ff ff 00 00 ff ff ff | "
-                   "event ME1_MEMO 7: ff 03 01 ff ff ff ff ff ff 00 00 ff ff ff"}},
+        Change{3,
+               {{"Modify\nMisc", "Modify\nAll", "Trans\nDuration", "2", "5", "OK"},
+                "event ME1_MEMO 7: ff 01 05 ff ff 19 00 ff ff 00 00 ff ff ff"}},
+        Change{3,
+               {{"Modify\nMisc", "Modify\nAll", "Keyframe\nParams", "Analog\nrelative", "All\nsel", "Close"},
+                "event ME1_MEMO 7: ff 03 04 ff ff ff ff ff ff 00 00 ff ff ff | "
+                "event ME1_MEMO 7: ff 03 01 ff ff ff ff ff ff 00 00 ff ff ff"}},
         Change{3, {{"Edit\nMisc", "Copy"}, "set ME1_MEMO 33 = ff ff 05 00 | set ME1_MEMO 33 = 03 00 06 00"}},
         Change{3, {{"Edit\nMisc", "Paste"}, "set ME1_MEMO 33 = 03 00 07 00"}},
         Change{2, {{"Edit\nMisc", "Delete\nKeyframe"}, "02 00 03"}},

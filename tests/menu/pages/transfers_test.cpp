@@ -37,7 +37,8 @@ private:
 std::string pictureFile(int number, int frames, std::size_t size)
 {
     std::string file = "device:VQ70\r\nREZODARIV_MF\r\nBIN_PIX";
-    file += std::string(5, '\0') + "numframes=" + std::to_string(frames) + " standard=1080x50i ID=" + std::to_string(number) + '\0';
+    file += std::string(5, '\0') + "numframes=" + std::to_string(frames) +
+            " standard=1080x50i ID=" + std::to_string(number) + '\0';
     while (file.size() < size)
         file += static_cast<char>(file.size() * 31 + file.size() / 251 + static_cast<std::size_t>(number));
     return file;
@@ -109,7 +110,8 @@ TEST_F(Transfers, AClipGoesToTheStickAndBackUnderAnotherName)
             taskLock();
             CYMSlaveEventDispatcher::GetInstance()->receiveEvent(STICK_HAS_CHANGED, CYMSlaveEventDispatcher::WHOLE);
             taskUnlock();
-            EXPECT_TRUE(waitFor(SECOND, [&] { return hand::canTouch("Start\nTransfer") != plugged.empty(); })) << hand::screen();
+            EXPECT_TRUE(waitFor(SECOND, [&] { return hand::canTouch("Start\nTransfer") != plugged.empty(); }))
+                << hand::screen();
         }
         ASSERT_TRUE(hand::waitFor("News")) << hand::screen();
         hand::touch("Start\nTransfer");
@@ -200,7 +202,8 @@ TEST_F(Transfers, AFileThatNobodyHasSeenStays)
         ASSERT_TRUE(hand::canTouch("OK")) << hand::screen();
         write(stick / "clips/Opener.Quelto", "precious");
         hand::touch("OK");
-        EXPECT_TRUE(waitFor(5 * SECOND, [] { return hand::find("Select\nAll") && !hand::canTouch("OK"); })) << hand::screen();
+        EXPECT_TRUE(waitFor(5 * SECOND, [] { return hand::find("Select\nAll") && !hand::canTouch("OK"); }))
+            << hand::screen();
         hand::touch("Cancel");
         ASSERT_TRUE(waitUntilIdle()) << hand::screen();
         EXPECT_EQ(contentsOf(stick / "clips/Opener.Quelto"), "precious");
@@ -288,7 +291,8 @@ TEST_F(Transfers, GoOnWhateverHappens)
     std::map<std::string, std::string> originals;
     for (int number = 0; number < 8; ++number) {
         const std::string name = "File " + std::to_string(number);
-        write(stick / "clips" / (name + ".Quelto"), originals[name] = pictureFile(number, 3, 1000 + 90000 * static_cast<std::size_t>(number)));
+        write(stick / "clips" / (name + ".Quelto"),
+              originals[name] = pictureFile(number, 3, 1000 + 90000 * static_cast<std::size_t>(number)));
     }
     transfer([&](peer::Mainframe& mainframe) {
         CYMRamTransferHandler& queue = *CYMRamTransferHandler::GetInstance();
@@ -337,14 +341,17 @@ TEST_F(Transfers, GoOnWhateverHappens)
         EXPECT_TRUE(waitFor(900 * SECOND, [&] { return !queue.IsBusy(); })) << "something hangs";
         const auto [state, current, failed, total] = queue.GetProgress();
         EXPECT_EQ(state, XFER_IDLE);
-        EXPECT_TRUE(current >= 0 && failed >= 0 && current + failed <= total) << current << ' ' << failed << ' ' << total;
+        EXPECT_TRUE(current >= 0 && failed >= 0 && current + failed <= total)
+            << current << ' ' << failed << ' ' << total;
         int copies = 0;
         for (const auto& entry : fs::directory_iterator(stick / "clips")) {
             const std::string name = entry.path().stem();
             if (entry.path().extension() != ".Quelto" || !name.starts_with("Copy of File"))
                 continue;
             ++copies;
-            EXPECT_TRUE(contentsOf(entry.path()) == originals[name.substr(8)]) << name << " has " << fs::file_size(entry.path()) << " of " << originals[name.substr(8)].size() << " bytes";
+            EXPECT_TRUE(contentsOf(entry.path()) == originals[name.substr(8)])
+                << name << " has " << fs::file_size(entry.path()) << " of " << originals[name.substr(8)].size()
+                << " bytes";
         }
         EXPECT_GT(copies, 0);
     });

@@ -91,7 +91,8 @@ TEST(Params, EveryValueHasItsPlace)
                     s_wider, [&](const Parm& parm) { return parm.type == type && parm.kw == each.kw; });
                 const bool hasLimits = !rows.empty() && rows[0].rule.high > rows[0].rule.low;
                 for (const CYMPopupElement* one = each.choices; hasLimits && !isWider && one && one->text; ++one)
-                    EXPECT_TRUE(std::ranges::any_of(rows, [&](const Keyword& row) { return row.rule.allows(one->value); }))
+                    EXPECT_TRUE(
+                        std::ranges::any_of(rows, [&](const Keyword& row) { return row.rule.allows(one->value); }))
                         << object->GetName() << " " << int(each.kw) << " can't be \"" << one->text << '"';
             }
             EXPECT_EQ(missing, "") << object->GetName();

@@ -118,8 +118,7 @@ TEST(Pictures, FaultyFilesAreRefused)
         write("/bitmaps/a.bmp", sound);
         const ZafBitmapStruct* picture = ReadBMPFromFile("a.bmp", 1);
         ASSERT_NE(picture, nullptr);
-        EXPECT_EQ(std::vector<u8>(picture->Pixels(), picture->Pixels() + 4),
-                  (std::vector<u8>{0, 0, 255, 0}));
+        EXPECT_EQ(std::vector<u8>(picture->Pixels(), picture->Pixels() + 4), (std::vector<u8>{0, 0, 255, 0}));
     });
 }
 

@@ -31,8 +31,8 @@ TEST(MultiButton, GroupsOfPagesAndOfValues)
                                              FONT_18, FONT_18);
         auto* other = new CYMMultiMenuButton(120, 20, 10099, "Install", "Installation", PAGES, CYMButton::SIZE_90,
                                              FONT_18, FONT_18);
-        auto* misc = new CYMMultiMenuButton(220, 20, 10020, "Part", "Parts", PAGES, CYMButton::SIZE_90, FONT_18,
-                                            FONT_18);
+        auto* misc =
+            new CYMMultiMenuButton(220, 20, 10020, "Part", "Parts", PAGES, CYMButton::SIZE_90, FONT_18, FONT_18);
         for (CYMMultiMenuButton* button : {shown, other, misc})
             page.Add(button);
         CYMMultiValueButton* values[4];

@@ -75,7 +75,8 @@ TEST_F(AutoDelegation, KeepsWhatIsLocked)
         EXPECT_EQ(ears.led, "58:1.10.0 ");
         panelState().personal->spToCPanelMasterDelegationEnabled = 1;
         EXPECT_FALSE(CAutoDelegation::AutoDelegationBySection(DelegatedSection{10}, {1, 0x21}));
-        EXPECT_TRUE(CAutoDelegation::AutoDelegationBySection(DelegatedSection::WIPE, TDelegation{1, 0x10, 1}.withOption(3)));
+        EXPECT_TRUE(
+            CAutoDelegation::AutoDelegationBySection(DelegatedSection::WIPE, TDelegation{1, 0x10, 1}.withOption(3)));
         EXPECT_EQ(panelState().chosen.wipeTrickLevel, 3);
     });
 }

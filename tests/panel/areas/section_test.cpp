@@ -70,10 +70,9 @@ public:
     }
     Rows digipots() const override
     {
-        static constexpr auto all =
-            rows<Keyers>({{0, turn(CKey::KeyOpacity, 0, 99, wraps)},
-                          {1, turn(CKey::KeyOpacity, 0, 99)},
-                          {2, increment(CKey::KeyOpacity)}});
+        static constexpr auto all = rows<Keyers>({{0, turn(CKey::KeyOpacity, 0, 99, wraps)},
+                                                  {1, turn(CKey::KeyOpacity, 0, 99)},
+                                                  {2, increment(CKey::KeyOpacity)}});
         return all;
     }
 

@@ -58,7 +58,9 @@ TEST_F(OnAir, TheLampsTellWhatIsSeenInTheProgramme)
 {
     work([](peer::Mainframe& mainframe) {
         std::mt19937 chance(7);
-        const auto source = [&] { return static_cast<u8>(chance() % 3 == 0 ? 0xA0 + chance() % MES : 1 + chance() % 20); };
+        const auto source = [&] {
+            return static_cast<u8>(chance() % 3 == 0 ? 0xA0 + chance() % MES : 1 + chance() % 20);
+        };
         for (int round = 0; round < 60; ++round) {
             Programme all;
             for (u8 me = 0; me < MES; ++me) {

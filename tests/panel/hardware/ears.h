@@ -28,7 +28,7 @@ public:
     }
     TDelegation object;  // that all controls work on
 
-    std::string led;    // the sections that were led to an object: "59:1.21.0 "
+    std::string led;  // the sections that were led to an object: "59:1.21.0 "
 
     std::vector<Heard> take() { return std::exchange(heard, {}); }
 

@@ -191,9 +191,9 @@ protected:
 TEST_F(KeypadCells, DoWhatTheTableSays)
 {
     static constexpr std::pair<Entry::Key, Layouts> KEYS[] = {
-        {Entry::DIGIT, BOTH},    {Entry::CLEAR, BOTH},    {Entry::ENTER, BOTH}, {Entry::STORE, BOTH},
-        {Entry::EDIT, BOTH},     {Entry::UNDO, STANDARD}, {Entry::TIME, BOTH},  {Entry::COPY, AMERICANIZED},
-        {Entry::CUT, BOTH},      {Entry::AUTO, STANDARD}, {Entry::BANK, BOTH},  {Entry::BANK_NUMBER, BOTH},
+        {Entry::DIGIT, BOTH}, {Entry::CLEAR, BOTH},    {Entry::ENTER, BOTH}, {Entry::STORE, BOTH},
+        {Entry::EDIT, BOTH},  {Entry::UNDO, STANDARD}, {Entry::TIME, BOTH},  {Entry::COPY, AMERICANIZED},
+        {Entry::CUT, BOTH},   {Entry::AUTO, STANDARD}, {Entry::BANK, BOTH},  {Entry::BANK_NUMBER, BOTH},
     };
     work([&](peer::Mainframe& mainframe) {
         listen(mainframe);

@@ -332,8 +332,10 @@ TEST(SatelliteMap, ShowsAnotherPageWhileAButtonIsHeld)
 TEST(SatelliteMap, KnowsTheDisplayOfAKey)
 {
     constexpr int NONE = -1;
+    // clang-format off
     for (const auto& [address, display] : std::initializer_list<std::pair<unsigned, int>>{
              {0x10C5, 0x1005}, {0x2085, 0x2005}, {0x3201, 0x3201}, {0x0085, 0x0085}, {0x0100, NONE}, {0x10A0, NONE},
              {0x4020, NONE}, {0x4010, 0x4010}, {0x5000, NONE}})
         EXPECT_EQ(relatedDisplay(address) ? int{*relatedDisplay(address)} : NONE, display) << std::hex << address;
 }
+// clang-format on

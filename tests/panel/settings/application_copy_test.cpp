@@ -94,8 +94,8 @@ TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
         Reports loaded = copyApplication(TAppLoad::LOAD, "\\apps\\show", SERVER);
         ASSERT_EQ(loaded.size(), 6u);
         loaded.pop_back();  // the time
-        EXPECT_EQ(loaded, (Reports{"IP3: ld appli_cp.ini", "IP3: ld state_cp.bin", "IP3: ld MaKE-Memo", "IP3: ld SatPanel Macros",
-                                   "IP3: loading done."}));
+        EXPECT_EQ(loaded, (Reports{"IP3: ld appli_cp.ini", "IP3: ld state_cp.bin", "IP3: ld MaKE-Memo",
+                                   "IP3: ld SatPanel Macros", "IP3: loading done."}));
         EXPECT_EQ(settings().logoOnAir, 2);
         EXPECT_EQ(CMaKEMemo::GetInstance()->GetMaKEMemoName(3), "INTRO") << "a recording has taken its place";
         EXPECT_FALSE(CMaKEMemo::GetInstance()->IsRecordOn());
@@ -197,7 +197,8 @@ TEST_F(ApplicationCopy, TellsTheMainframeNameAndPlaceAlongWithTheCommand)
         CVideoObjectMsg msg;
         for (auto left = reader.rest(); takeMessage(left, msg);)
             commands.emplace_back(msg.destination.word(), msg.kw);
-        constexpr unsigned SETTINGS = TCmdDestObj{CD_APPLICATION, 0}.word(), CONTROL = TCmdDestObj{CD_MAINFRAME, 2}.word();
+        constexpr unsigned SETTINGS = TCmdDestObj{CD_APPLICATION, 0}.word(),
+                           CONTROL = TCmdDestObj{CD_MAINFRAME, 2}.word();
         ASSERT_GE(commands.size(), 3u);
         commands.resize(3);
         EXPECT_EQ(commands, (std::vector<std::pair<unsigned, u8>>{{SETTINGS, CAppSettings::ApplicationName},

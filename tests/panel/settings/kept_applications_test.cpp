@@ -177,8 +177,8 @@ TEST_F(KeptApplications, GoToThePanelsThatAreListed)
         Files files;
         for (const auto& [path, contents] : afterStart(disk->files()))
             files[path.starts_with(part) ? "appli/show/cp2" + path.substr(part.size()) : path] = contents;
-        for (const std::string& devices : {"CP1 = \"127.0.0.77\"\r\nCP2 = \"" + own + "\"\r\n",
-                                           std::string("CP2 = \"127.0.0.77\"\r\n")}) {
+        for (const std::string& devices :
+             {"CP1 = \"127.0.0.77\"\r\nCP2 = \"" + own + "\"\r\n", std::string("CP2 = \"127.0.0.77\"\r\n")}) {
             files[list] = std::make_shared<const std::string>("[Devices]\r\n" + devices);
             plug(files);
             EXPECT_EQ(carryOut(Store::LoadApplication), LOADED) << devices;

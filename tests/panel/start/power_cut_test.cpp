@@ -135,14 +135,15 @@ protected:
 
 TEST_F(PowerCut, LeavesTheOldFileOrTheNewOne)
 {
-    cutAtEachMoment([] { store("Old", "10.1.2.7"); }, [] { store("New", "10.1.2.8"); }, [](bool isCut) {
-        taskDelay(100);
-        EXPECT_EQ(operationPhase, OP_INIT);
-        const std::string name(CSystem::GetInstance()->GetDeviceName());
-        const std::string mainframe = contents("/flash/mymf.txt");
-        EXPECT_TRUE(name == "New" || (isCut && name == "Old")) << name;
-        EXPECT_TRUE(mainframe == "10.1.2.8" || (isCut && mainframe == "10.1.2.7")) << mainframe;
-    });
+    cutAtEachMoment([] { store("Old", "10.1.2.7"); }, [] { store("New", "10.1.2.8"); },
+                    [](bool isCut) {
+                        taskDelay(100);
+                        EXPECT_EQ(operationPhase, OP_INIT);
+                        const std::string name(CSystem::GetInstance()->GetDeviceName());
+                        const std::string mainframe = contents("/flash/mymf.txt");
+                        EXPECT_TRUE(name == "New" || (isCut && name == "Old")) << name;
+                        EXPECT_TRUE(mainframe == "10.1.2.8" || (isCut && mainframe == "10.1.2.7")) << mainframe;
+                    });
 }
 
 // All macros and their attachments, as text.

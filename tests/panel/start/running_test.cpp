@@ -120,8 +120,7 @@ TEST_F(RunningPanel, AsksAMainframeForItsKindWhenItAnswersLate)
         mainframe.plug(false);
         ASSERT_TRUE(waitFor(2000, [] { return operationPhase != OP_NORMAL; }));
         takeConsole();
-        Neighbour(2, "10.1.2.11")
-            .say(AC_EVENT, {CD_SYSTEM, 1}, CSystem::VQPing, u16{9}, u32(mainframe.address), u8{0});
+        Neighbour(2, "10.1.2.11").say(AC_EVENT, {CD_SYSTEM, 1}, CSystem::VQPing, u16{9}, u32(mainframe.address), u8{0});
         taskDelay(10);
         mainframe.plug(true);
         ASSERT_TRUE(waitFor(4000, [] { return operationPhase == OP_NORMAL; }));

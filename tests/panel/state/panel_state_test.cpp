@@ -97,10 +97,9 @@ TEST_F(PanelTest, ShowsAllItsStates)
                                           {CD_ME1, CMemo::INSTANCE}})
             EXPECT_TRUE(CDataBase::GetInstance()->GetEntry(address)->OnShowState());
     });
-    for (const char* line :
-         {"\nXBarPgmLevelME1      : 0x00 (=0)\n", "\nAPP_NAME = default\n", "\nMiscME4:\n",
-          "SQ7150 output assignment table (NOT ACTIVE)", "meDelEnableMask=0x01ffffff\n", "\nYMP: ", "[31]=0xff \n",
-          "State: 0 curIdx: 0\nSequence Objects:\n-"})
+    for (const char* line : {"\nXBarPgmLevelME1      : 0x00 (=0)\n", "\nAPP_NAME = default\n", "\nMiscME4:\n",
+                             "SQ7150 output assignment table (NOT ACTIVE)", "meDelEnableMask=0x01ffffff\n",
+                             "\nYMP: ", "[31]=0xff \n", "State: 0 curIdx: 0\nSequence Objects:\n-"})
         EXPECT_NE(console.find(line), console.npos) << line;
 }
 

@@ -90,12 +90,14 @@ TEST_F(BoardTest, AStartCompletesWhatACutHasLeft)
             const char* path;
             std::string contents;
         };
+        // clang-format off
         const Case cases[] = {
             {"/firmware/sw0820.001", "logic 820\n"}, {"/firmware/sw0830.001", "somebody's own"},
             {"/firmware/sw0952.001", "logic 952\n"}, {"/flash/clip.~new", ""},
             {"/flash3/memory/set.~new", ""},         {"/flash3/memory/set.~whole", ""},
             {"/flash3/memory/a", ""},                {"/flash3/memory/b", "new"},
         };
+        // clang-format on
         for (const Case& each : cases) {
             std::string contents;
             io::readWhole(each.path, contents);

@@ -13,8 +13,8 @@ bool testFlag = false;
 
 int testCall(const char* text, int number, u8 small, bool flag)
 {
-    called = std::string(text) + "," + std::to_string(number) + "," + std::to_string(small) + "," +
-             std::to_string(flag);
+    called =
+        std::string(text) + "," + std::to_string(number) + "," + std::to_string(small) + "," + std::to_string(flag);
     return number;
 }
 SHELL_COMMAND(testCall);

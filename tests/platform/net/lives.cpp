@@ -25,7 +25,8 @@ void networkSeparate()
 {
     if (unshare(CLONE_NEWNET) != 0 && unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0) {
         if (isPanelOpen())
-            GTEST_SKIP() << "a panel is open on this machine, where this test can't have a network of its own: close it first";
+            GTEST_SKIP()
+                << "a panel is open on this machine, where this test can't have a network of its own: close it first";
         return;
     }
     const int fd = ::socket(AF_INET, SOCK_DGRAM, 0);

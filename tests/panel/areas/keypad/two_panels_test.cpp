@@ -34,7 +34,10 @@ void sayHere(TCmdDestObj object, u8 kw, const Values&... values)
     const ModelLock model;
     CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, object, kw, values...);
 }
-void record(int macro, bool isOn) { sayHere(CMpMaKEMemo::ADDRESS, CMpMaKEMemo::Record, static_cast<u8>(macro), u8{isOn}); }
+void record(int macro, bool isOn)
+{
+    sayHere(CMpMaKEMemo::ADDRESS, CMpMaKEMemo::Record, static_cast<u8>(macro), u8{isOn});
+}
 
 // --- what becomes another one --------------------------------------------------------------------------------------------
 
@@ -52,7 +55,8 @@ void editAnother(SecondPanel& colleague, const std::string&)
     taskDelay(10);
     if (memory->countSteps() < 4)
         for (int i = 0; i < 3; ++i)
-            colleague.say(AC_SET_ABSOLUTE, object, CMemo::SequenceObject, u16{1}, u8{INSERT_STEP}, u8{KEYFRAME}, u32{0}, u16{0});
+            colleague.say(AC_SET_ABSOLUTE, object, CMemo::SequenceObject, u16{1}, u8{INSERT_STEP}, u8{KEYFRAME}, u32{0},
+                          u16{0});
     else if (other == 41)
         operate(CMemo::STOP);
 }
@@ -100,7 +104,8 @@ struct Mode {
     void (*exchange)(SecondPanel& colleague, const std::string& shown) = nullptr;
     void (*open)() = nullptr;  // from another section
 };
-constexpr char OF_MEMORY[] = R"(((SNAP|REG |TL  |ATL )[L ][B ]\d|E \d|ATL edit|Free|No free|GET MEM|DISSOLVE).*\|(LOCKED)?)";
+constexpr char OF_MEMORY[] =
+    R"(((SNAP|REG |TL  |ATL )[L ][B ]\d|E \d|ATL edit|Free|No free|GET MEM|DISSOLVE).*\|(LOCKED)?)";
 constexpr char ALWAYS[] = ".*", NEVER[] = "-";
 const Mode MODES[] = {
     {Pad::APP_MEMORY, OF_MEMORY, editAnother<CMemo::MASTER>},
@@ -231,8 +236,9 @@ TEST_F(TwoPanels, LoseNoKeyWhileTheMainframeIsLate)
 
 TEST_P(Keypads, DoNothingToWhatAnotherHasExchanged)
 {
-    constexpr int KEYS[] = {0,         1,          4,         5,         6,         8,         Pad::CLEAR,       Pad::ENTER,
-                            Pad::STORE, Pad::EDIT, Pad::UNDO, Pad::AUTO, Pad::BANK, Pad::BANK_1, Pad::DURATION_KEY},
+    constexpr int KEYS[] = {0,         1,          4,          5,           6,
+                            8,         Pad::CLEAR, Pad::ENTER, Pad::STORE,  Pad::EDIT,
+                            Pad::UNDO, Pad::AUTO,  Pad::BANK,  Pad::BANK_1, Pad::DURATION_KEY},
                   ANSWERS[] = {Pad::ENTER, Pad::CLEAR, Pad::CUT, Pad::UNDO, 5};
     constexpr int ROUNDS = 400;
     const Mode& mode = GetParam();

@@ -38,7 +38,8 @@ TEST_P(Machines, PlayAloneAndTogether)
         press(machineKey(Section::PLAY_KEY));
         EXPECT_EQ(mainframe.takeCommands(), "set VTRCTL2 65 = 1\n");
         look();
-        EXPECT_TRUE(isLit(machineKey(1)) && isLit(machineKey(Section::PLAY_KEY)) && !isLit(machineKey(Section::STOP_KEY)));
+        EXPECT_TRUE(isLit(machineKey(1)) && isLit(machineKey(Section::PLAY_KEY)) &&
+                    !isLit(machineKey(Section::STOP_KEY)));
 
         hold(machineKey(0));
         press(machineKey(2));

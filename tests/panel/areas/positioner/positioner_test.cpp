@@ -42,20 +42,21 @@ TEST_P(Joystick, KeepsTheNumbersOfItsTargets)
         u8 keyword, option;
         const char* name;
     } CASES[] = {
-        {0, {1, 0x10}, 0x14, 0, "   ME1 Wipe1    "},     {7, {0, 0x11}, 0x14, 0, "    PP Wipe2    "},
-        {20, {0, 0x18}, 0x14, 0, "  PP Key Wipe 1 "},    {29, {2, 0x21}, 0x52, 0, "ME2 Key2 Cursor "},
-        {45, {2, 0x21}, 0x52, 0, " ME2 Key2 Color "},    {67, {3, 0x23}, 0x85, 0, " ME3 Key4 Mask  "},
-        {78, {0, 0x30}, 0x07, 0, " PP Paint Store "},    {91, {0, 0x20}, 0x0A, 0, " PP DSK1 ShdStor"},
-        {95, {0x14, 1}, 0x06, 0, "VideoStore H-Pos"},    {97, {0x14, 3}, 0x06, 0, " Montage Proc2  "},
+        {0, {1, 0x10}, 0x14, 0, "   ME1 Wipe1    "},      {7, {0, 0x11}, 0x14, 0, "    PP Wipe2    "},
+        {20, {0, 0x18}, 0x14, 0, "  PP Key Wipe 1 "},     {29, {2, 0x21}, 0x52, 0, "ME2 Key2 Cursor "},
+        {45, {2, 0x21}, 0x52, 0, " ME2 Key2 Color "},     {67, {3, 0x23}, 0x85, 0, " ME3 Key4 Mask  "},
+        {78, {0, 0x30}, 0x07, 0, " PP Paint Store "},     {91, {0, 0x20}, 0x0A, 0, " PP DSK1 ShdStor"},
+        {95, {0x14, 1}, 0x06, 0, "VideoStore H-Pos"},     {97, {0x14, 3}, 0x06, 0, " Montage Proc2  "},
         {103, {0x1D, 0x15}, 0x19, 0, "RAM6 Play Offset"}, {113, {0x1D, 4}, 0x43, 0, "VTR4 control JOG"},
-        {142, {0, 0xA1}, 0x02, 7, "P/P DPM1 Src Loc"},   {163, {0, 0xA1}, 0x9B, 0x1C, "P/P DPM1 Lig4Rot"},
-        {230, {0, 0xB1}, 0x02, 7, "P/P DPMG Src Loc"},   {337, {1, 0xB1}, 0x03, 0x12, "ME1 DPMG Post Xf"},
-        {436, {3, 0xA1}, 0x02, 7, "ME3 DPM1 Src Loc"},   {534, {0x20, 1}, 0x02, 0, "  Menu Cursor   "},
+        {142, {0, 0xA1}, 0x02, 7, "P/P DPM1 Src Loc"},    {163, {0, 0xA1}, 0x9B, 0x1C, "P/P DPM1 Lig4Rot"},
+        {230, {0, 0xB1}, 0x02, 7, "P/P DPMG Src Loc"},    {337, {1, 0xB1}, 0x03, 0x12, "ME1 DPMG Post Xf"},
+        {436, {3, 0xA1}, 0x02, 7, "ME3 DPM1 Src Loc"},    {534, {0x20, 1}, 0x02, 0, "  Menu Cursor   "},
     };
     work([&](peer::Mainframe&) {
         for (const auto& [number, object, keyword, option, name] : CASES) {
             const Target& target = positioner::target(number);
-            EXPECT_TRUE(target.object == object && target.keywords[AXIS_X] == keyword && target.option == option) << name;
+            EXPECT_TRUE(target.object == object && target.keywords[AXIS_X] == keyword && target.option == option)
+                << name;
             EXPECT_EQ(positioner::nameOf(number), name);
         }
         for (int number = 0; number < positioner::TARGETS; ++number)

@@ -17,8 +17,7 @@ protected:
 
     // Of the first row.
     static constexpr Address BACKGROUND = 0x0103, KEY_1 = 0x0104, KEY_2 = 0x0105, LOOP = 0x0107, MIX = 0x0109,
-                             WIPE = 0x010A, CUT = 0x010F, AUTO = 0x0110, TIME = 0x0105,
-                             BACKGROUND_TYPE = 0x0101;
+                             WIPE = 0x010A, CUT = 0x010F, AUTO = 0x0110, TIME = 0x0105, BACKGROUND_TYPE = 0x0101;
 
     static TTransi& state()
     {

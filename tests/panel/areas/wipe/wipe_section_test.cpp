@@ -114,7 +114,8 @@ TEST_P(Wipes, FollowTheDveOfTheirKey)
         EXPECT_TRUE(isLit(DVE_1));
         {
             const ModelLock lock;
-            CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, {CD_PANEL, 1}, CMpControlPanel::MappingDve, u8{0}, u8{0x11});
+            CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, {CD_PANEL, 1}, CMpControlPanel::MappingDve, u8{0},
+                                  u8{0x11});
         }
         look();
         EXPECT_TRUE(isLit(DVE_1));
