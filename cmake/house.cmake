@@ -44,6 +44,11 @@ add_custom_target(check_includes ALL
                   COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tools/check_includes.py ${CMAKE_SOURCE_DIR}
                   COMMENT "Checking who includes whom")
 
+# And whether the formatter leaves the source files as they are.
+add_custom_target(check_format ALL
+                  COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tools/check_format.py ${CMAKE_BINARY_DIR}/formatted
+                  COMMENT "Checking how the code is laid out")
+
 # What the panel runs on, without tests.
 add_custom_target(product)
 
