@@ -234,13 +234,13 @@ int main()
     board.until("The panel is ready");
     std::this_thread::sleep_for(5s);
 
-    const double bare = shareOfBareLoop();
-    tell("idle, beyond a bare loop of 5 ms sleeps", processorShare([&] { return board.processorSeconds(); }) - bare,
-         "% of a core", 1);
-    // What a wake costs differs from machine to machine, how often the panel wakes doesn't.
+    // What a wake costs differs from machine to machine; how often the panel wakes doesn't, nor what it does then.
     const long wakes = board.wakes();
     std::this_thread::sleep_for(5s);
     tell("wakes while nothing happens", static_cast<double>(board.wakes() - wakes) / 5, "a second", 500);
+    const double bare = shareOfBareLoop();
+    tell("idle, beside a bare loop that wakes every 5 ms",
+         processorShare([&] { return board.processorSeconds(); }) / bare, "times as much", 10);
     board.type("touch \"Keyers\"\nwait 100\nsysModel\n");
     board.until("panel board\n");
     const Delays calm = pressKeys(board, cable);
