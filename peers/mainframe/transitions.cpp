@@ -33,7 +33,7 @@ struct Run {
 struct Moving {
     std::array<std::optional<Run>, VID_COMP_COUNT> runs;
     bool isCounting = false;  // the frames of these
-    unsigned begun = 0;       // a bit for each component that a lever or the whole transition has moved
+    unsigned begun = 0;       // a bit for each component that a lever or the whole transition has moved last
     int order = 0;            // how far the order of the keys has come
     u32 panel = 0;            // whose lever has moved last
 };
@@ -271,8 +271,7 @@ void Transition::begin(u8 named)
         const s64 frames = s64{state().autoTime[named]} * std::abs(to - from) / FULL;
         moving.runs[component] = {named, from, to, static_cast<int>(frames)};
     });
-    if (named == WHOLE)
-        moving.begun |= components;
+    moving.begun = named == WHOLE ? moving.begun | components : moving.begun & ~components;
     if (!std::exchange(moving.isCounting, true))
         countFrame();
 }
@@ -394,6 +393,7 @@ bool Transition::switchPreview(bool isOn)
         return false;
     forEach(WITH_PREVIEW, [this](u8 component) { halt(component); });
     moving.begun = 0;
+    moving.order = 0;
     if (isOn) {
         std::ranges::copy(state().transitionDirection, state().transPrevDir);
         std::ranges::copy(state().videoComponentAmount, state().videoComponentPrev);

@@ -287,6 +287,10 @@ TEST_F(RunningPanel, SeesTransitionsCarriedOut)
             {TRANSITION, T::NextTransBits, SET, {0, 0, 1}, TRANSITION, T::KeyPriorityActive, 1},
             {TRANSITION, T::Cut, EVENT, {0}, TRANSITION, T::KeyPriority, 1, 3},
             {TRANSITION, T::Cut, EVENT, {0}, TRANSITION, T::KeyPriority, 3, 0},
+            {TRANSITION, T::TransPVW, SET, {1}, TRANSITION, T::TransPVW, 1},
+            {TRANSITION, T::Fader, SET, {0, 0x30}, TRANSITION, T::Transition, 0x3000},
+            {TRANSITION, T::TransPVW, SET, {0}, TRANSITION, T::Transition, 0},
+            {TRANSITION, T::Fader, SET, {0, 0}, TRANSITION, T::KeyPriority, 3, 0},
 
             {TRANSITION, T::NextTransBits, SET, {1 << VC_BGND, 0, 0}, TRANSITION, T::KeyPriorityActive, 0},
             {TRANSITION, T::TransitionType, SET, {0, T_WIPE_1}, TRANSITION, T::TransitionType, T_WIPE_1, VC_BGND},
@@ -502,6 +506,11 @@ TEST_F(RunningPanel, SeesEachTransitionComeToItsEnd)
             EXPECT_EQ(shown(TRANSITION, CTransi::VCAmount, VC_KEY_1), key) << what;
             EXPECT_EQ(shown(TRANSITION, CTransi::VCAmount, VC_BGND_PST), 0) << what;
         }
+
+        say({TRANSITION, CTransi::NextTransBits, SET, {BACKGROUND, 0}});
+        say({TRANSITION, CTransi::StartAuto, EVENT, {VC_KEY_1}});
+        taskDelay(PART_OF_IT);
+        EXPECT_EQ(shown(TRANSITION, CTransi::Transition), 0) << "the key runs by itself, though it went along before";
     });
 }
 
