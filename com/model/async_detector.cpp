@@ -1,5 +1,6 @@
 #include "com/model/async_detector.h"
 
+#include "com/messages/command.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -36,11 +37,14 @@ void CAsyncDetector::take(CVideoObjectMsg& msg, const Keyword&)
     std::ranges::copy(data.rest().first(std::min({count, data.rest().size(), std::size(own.busState)})), own.busState);
 }
 
+// A device that asks gets it as a command.
 void CAsyncDetector::tell(CVideoObjectMsg& msg, const Keyword&)
 {
     std::array<u8, 1 + BUSES> data{BUSES};
     std::ranges::copy(own.busState, data.begin() + 1);
-    answer(msg, data);
+    if (msg.answers != nullptr)
+        return answer(msg, data);
+    CCommandSender().Send(TO_REQUESTER, AC_SET_ABSOLUTE, address, AsyncInfo, data);
 }
 
 // A third keyer that is the mask bus has no lamp of its own: the one of the mask bus stands for it.
