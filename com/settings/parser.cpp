@@ -231,7 +231,7 @@ static bool takeQuoted(std::string_view& text, std::string_view& quoted)
 static const char* tooLong(std::string_view text)
 {
     if (takeCharacter(text, '"'))
-        return text.find('"') > LONGEST_TEXT && text.find('"') != text.npos ? "String too long" : nullptr;
+        return text.size() > LONGEST_TEXT && text.find('"') > LONGEST_TEXT ? "String too long" : nullptr;
     const std::size_t sign = takeCharacter(text, '-');
     return sign + takeSome(text, DIGITS).size() > LONGEST_NUMBER ? "Integer too long" : nullptr;
 }

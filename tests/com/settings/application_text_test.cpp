@@ -176,6 +176,7 @@ TEST_F(ApplicationTextTest, TakesOnlyWhatALineMayHold)
         {"[Location]\nName = \"" + std::string(109, 'A') + '"', [](auto& s) { return s.name[1]; }, 'A'},
         {"[Location]\nName = \"" + std::string(110, 'A') + '"', [](auto& s) { return s.name[1]; }, 0,
          "String too long"},
+        {"[Location]\nName = \"" + std::string(110, 'A'), [](auto& s) { return s.name[1]; }, 0, "String too long"},
         {global("ColorLimit = " + std::string(21, '0')), [](auto& s) { return s.colorLimit; }, 0, "Integer too long"},
     };
     run([&] {
