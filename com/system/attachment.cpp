@@ -204,6 +204,10 @@ void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
         return;
     if (loader->HasToDo(job) || std::ranges::count(waiting, job, &Copy::job) != 0)
         return;  // the network may bring a command twice
+    if (operationPhase != OP_NORMAL)
+        traceFrom(1, "operationPhase = %i", operationPhase);
+    else if (loader->AppLoadActive())
+        traceFrom(1, "loader already active!\n");
     waiting.push_back({mainframe, job, ticksUp()});
     beginWaitingCopies();
 }
