@@ -211,6 +211,8 @@ std::string RegisterEntry::about() const
     case GET:
     case PUT:
         return content(index) + '/' + content(copied);
+    case TYPED:  // in a bank its digit has recalled it at once
+        return isBankMode ? "" : content(index);
     default:
         return content(index);
     }
@@ -251,7 +253,7 @@ void RegisterEntry::follow(u8 kw)
         go(IDLE);
     }
     followEdit(kw);
-    if (isOfLeader && about().empty())
+    if (isOfLeader && about().empty() && last != CLEARING && last != STORING)
         showLeader(kw);
 }
 

@@ -170,14 +170,15 @@ const KeypadStep<EffectEntry> EffectEntry::STEPS[] = {
     // clang-format on
 };
 
-// Whatever is open is about the effect that is recalled, and about the registers that it shows by name; the duration of
-// a keyframe also about the place of the cursor.
+// Whatever is open is about the registers that it shows by name. To store, to copy and to edit is also about the effect
+// that is recalled, and the duration of a keyframe about the place of the cursor.
 std::string EffectEntry::about() const
 {
     if (entered == IDLE || entered == EDITING)
         return "";
+    const bool isOfOneRegister = entered == RECALL || entered == CLEARING || entered == EDIT_SELECT;
     const float cursor = entered == KEYFRAME_DURATION ? master().editing().editCursorTime + 0 : 0;
-    return printed("%d %d %g ", current(), master().editing().editMode, double{cursor}) +
+    return printed("%d %d %g ", isOfOneRegister ? 0 : current(), master().editing().editMode, double{cursor}) +
            (entered == STORING ? "" : nameOf(chosen)) + (entered == GET || entered == PUT ? nameOf(other) : "");
 }
 

@@ -279,6 +279,20 @@ TEST_F(KeypadCells, TakeAShiftedCutInEachState)
     });
 }
 
+// The operator may try once more, and then means the same one.
+TEST_F(KeypadCells, KeepTheRegisterWhileItIsStoredOrCleared)
+{
+    work([&](peer::Mainframe& mainframe) {
+        listen(mainframe);
+        for (const Entry::State state : {Entry::STORING, Entry::CLEARING}) {
+            bring(state, STANDARD);
+            memory().record<TMemoState>().pgmRegisterIndex = 47;
+            setMode(CMemo::CUT);
+            EXPECT_EQ(entry().current(), REGISTER);
+        }
+    });
+}
+
 // Only presses of Enter and Edit tell what a short press is.
 TEST_F(KeypadCells, InsertNothingWithABankThatWasHeldLong)
 {

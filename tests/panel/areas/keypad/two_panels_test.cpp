@@ -61,8 +61,13 @@ void editAnother(SecondPanel& colleague, const std::string&)
         operate(CMemo::STOP);
 }
 
-void recallAnother(SecondPanel& colleague, const std::string&)
+// A question about one register is about its name, whatever is recalled.
+void recallAnother(SecondPanel& colleague, const std::string& shown)
 {
+    static int names = 0;
+    if (std::smatch asked; std::regex_search(shown, asked, std::regex(R"((Rcl|CLEAR\?|EDIT\?) (\d+))")))
+        colleague.say(AC_SET_ABSOLUTE, EFFECTS, CTEMaster::EffectName, static_cast<u8>(std::stoi(asked[2])),
+                      "Other " + std::to_string(++names));
     const auto now = CDataBase::GetInstance()->GetEntryMsgTarget(EFFECTS)->value(CTEMaster::RecallRegister);
     colleague.say(AC_SET_ABSOLUTE, EFFECTS, CTEMaster::RecallRegister, u8{now == 41 ? u8{42} : u8{41}});
 }
@@ -200,6 +205,36 @@ TEST_F(TwoPanels, GoOnAskingWhileAnotherRegisterIsStoredOrRecalled)
         mainframe.takeCommands();
         type({Pad::ENTER});
         EXPECT_EQ(mainframe.takeCommands(), "event PP_MEMO 4: 05 fe ff 00\n");
+    });
+}
+
+TEST_F(TwoPanels, RecallTheEffectThatWasTypedWhateverAnotherRecalls)
+{
+    work([&](peer::Mainframe& mainframe, SecondPanel& colleague) {
+        keypad().enter(Pad::EFFECTS);
+        type({0, 6});
+        recallAnother(colleague, "");
+        look();
+        mainframe.takeCommands();
+        type({Pad::CUT});
+        EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 1 = 6\n");
+    });
+}
+
+// In a bank a digit recalls at once: no number stays typed.
+TEST_F(TwoPanels, FollowWhatAnotherRecallsInABank)
+{
+    constexpr TCmdDestObj MEMORY{CD_PP, CMemo::INSTANCE};
+    constexpr u8 OWN = 47, OTHER = 9, ALL = 0xFF;
+    work([&](peer::Mainframe&, SecondPanel& colleague) {
+        keypad().enter(Pad::ME_MEMORY);
+        for (const u8 number : {OWN, OTHER})
+            colleague.say(AC_EVENT, MEMORY, CMemo::StoreSnapshot, number, u8{0xFE}, ALL, u8{0});
+        look();
+        type({Pad::BANK_3 + 1, 7});
+        EXPECT_EQ(line(), "SNAP B47");
+        colleague.say(AC_EVENT, MEMORY, CMemo::RecallSnapshot, OTHER, u8{0xFE}, ALL);
+        EXPECT_EQ(line(), "SNAP B09");
     });
 }
 
