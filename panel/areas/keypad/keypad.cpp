@@ -298,14 +298,22 @@ void CExtraGroup::touch(electronics::Kind control, int number, int value, const 
         open->note();
 }
 
-// An entry goes on after the menu, unless its machine was left meanwhile.
+// An entry goes on after the menu, unless its machine was left meanwhile. The next digit then begins a new number.
 void CExtraGroup::ShowExtraMenu(bool on)
 {
     if (row != 0 || on == isMenuOpen)
         return;
     on ? openTextMenu() : closeTextMenu();
     isMenuOpen = on;
-    if (mode() == TIMECODE && panelState().chosen.timecodeDelegation == NO_TIMECODE)
+    if (on)
+        return;
+    TControlPanel& chosen = panelState().chosen;
+    chosen.numPad[row].counter = 0;
+    macroPause = 0;
+    if (mode() != TIMECODE)
+        return;
+    chosen.timecodeCounter = 0;
+    if (chosen.timecodeDelegation == NO_TIMECODE)
         giveBack();
 }
 

@@ -100,14 +100,17 @@ TEST_P(TextMenu, LocksNothingThatWasLockedMeanwhile)
     });
 }
 
-TEST_P(TextMenu, LeavesAnEntryAsItWas)
+TEST_P(TextMenu, LeavesAnEntryOpen)
 {
     work([&](peer::Mainframe& mainframe) {
         Pad::GetInstance(0)->SetTransDur(Pad::durationOf(CD_PP, 0));
         type({2});
         open();
-        type({Pad::EDIT, 5});
-        EXPECT_TRUE(mainframe.takeCommands().ends_with(" = 25\n"));
+        type({Pad::EDIT});
+        EXPECT_EQ(line(), "TD P/P AUTO    2");
+        mainframe.takeCommands();
+        type({5, 0});  // a new number
+        EXPECT_EQ(mainframe.takeCommands(), "set PP_TRANSI 10[0] = 5\nset PP_TRANSI 10[0] = 50\n");
     });
 }
 
