@@ -6,10 +6,8 @@
 namespace {
 
 // A linear luminance key is one of the luminance keys.
-constexpr Behaviour luminanceKeys{.show = [](Look& button, const Control&) {
-    const int mode = keyModeNow();
-    button.pressed = mode & always(luminance | linear) && !(mode & unnamed);
-}};
+constexpr Behaviour luminanceKeys{
+    .show = [](Look& button, const Control&) { button.pressed = keyModeNow() & always(luminance | linear); }};
 
 }  // namespace
 

@@ -37,8 +37,7 @@ int keyModeNow()
     for (const auto& [code, group, levels] : modes)
         if (code == display)
             return CYMParameter(key(levels)).GetBoolValue() ? highAndLow(group) : group;
-    return isPresetPattern() ? sourceGroup(CYMParameter(key(CKey::PresetPatternType)).GetIntValue())
-                             : luminance | unnamed;
+    return isPresetPattern() ? sourceGroup(CYMParameter(key(CKey::PresetPatternType)).GetIntValue()) : unnamed;
 }
 
 int sourceGroup(int source)

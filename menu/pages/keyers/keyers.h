@@ -23,7 +23,7 @@ constexpr Parm key(CKey::Kw kw) { return {MOT_KEY, kw}; }
 enum EKeyModeGroup : int {
     luminance = 1, linear = 2, additive = 4, fixedLinear = 8, chroma = 0x10,  // with clip and gain
     box = 0x400, utilityBus = 0x800, keyerWipe = 0x1000, mainWipe1 = 0x2000, mainWipe2 = 0x4000,
-    unnamed = 0x8000,  // a mode of other mainframes, with the controls of a luminance key
+    unnamed = 0x8000,  // a mode of other mainframes, whose levels can't be changed here
 };
 // clang-format on
 int keyModeNow();

@@ -58,19 +58,19 @@ const Page CYMenuEditKeyMode{
             popup({10, 4}, "Key Mode", key(CKey::KeyModeDisplay)).as(onlyWholeMEs).when(isStandard),
             popup({10, 4}, "Key Mode", key(CKey::KeyModeDisplay)).of(s_popupKeyModesAMM).as(onlyWholeMEs).when(isAmericanized),
         }},
-        toggle({310, 75}, "Invert", key(CKey::KeyInvert)).on(always(linearKeys | chroma)),
-        toggle({310, 155}, "Matte\nFill", key(CKey::FillMatte)).on(always(linearKeys | chroma)),
+        toggle({310, 75}, "Invert", key(CKey::KeyInvert)).on(always(linearKeys | chroma) | unnamed),
+        toggle({310, 155}, "Matte\nFill", key(CKey::FillMatte)).on(always(linearKeys | chroma) | unnamed),
         toggle({310, 235}, "FGD\nFade", key(CKey::ForegroundFade)).on(always(chroma)).when(isStandard),
         toggle({310, 235}, "Reshape", key(CKey::ForegroundFade)).on(always(additive | fixedLinear | chroma)).when(isAmericanized),
-        toggle({530, 75}, "Key\nMemory", key(CKey::KeyMemoryOn)).on(always(linearKeys | chroma)),
+        toggle({530, 75}, "Key\nMemory", key(CKey::KeyMemoryOn)).on(always(linearKeys | chroma) | unnamed),
 
         // --- luminance and linear keys ---
-        {frame({10, 140, 291, 140}, "").on(always(linearKeys)), {
+        {frame({10, 140, 291, 140}, "").on(always(linearKeys) | unnamed), {
             {group({67, 40}, 0).opens(CYMSubmenuKeyModeClipGain), {
                 line({5, 43, 60}, "Gain", key(CKey::GainLumKey)).on(luminance | linear),
                 line({5, 61, 60}, "Clip", key(CKey::ClipLumKey)).on(luminance | linear),
-                line({5, 43, 60}, "Clip Hi", key(CKey::DensityLumKey)).on(highAndLow(luminance | linear)),
-                line({5, 61, 60}, "Clip Low", key(CKey::CleanupLumKey)).on(highAndLow(luminance | linear)),
+                line({5, 43, 60}, "Clip Hi", key(CKey::DensityLumKey)).on(highAndLow(luminance | linear) | unnamed),
+                line({5, 61, 60}, "Clip Low", key(CKey::CleanupLumKey)).on(highAndLow(luminance | linear) | unnamed),
                 line({5, 43, 60}, "Gain", key(CKey::GainAddKey)).on(additive),
                 line({5, 61, 60}, "Clip", key(CKey::ClipAddKey)).on(additive),
                 line({5, 43, 60}, "Clip Hi", key(CKey::DensityAddKey)).on(highAndLow(additive)),

@@ -31,7 +31,7 @@ const Page CYMSubmenuKeyModeClipGain{
             digipot(1, "Clip Hi", key(CKey::DensityChrKey)).on(highAndLow(chroma)),
             digipot(2, "Clip Low", key(CKey::CleanupChrKey)).on(highAndLow(chroma)),
         }},
-        {frame({30, 167, 198, 76}, ""), {digipot(3, "Opacity", key(CKey::KeyOpacity))}},
+        {frame({30, 167, 198, 76}, "").on(always(linearKeys | chroma)), {digipot(3, "Opacity", key(CKey::KeyOpacity))}},
     },
 };
 

@@ -303,7 +303,12 @@ TEST(Pages, EachKeyModeHasItsControls)
         menu.report(KEY, CKey::KeyModeDisplay, {0x50});  // a pattern of a mainframe without a recorder
         EXPECT_EQ(menu.title(), "PP Key 1 - Mode");
         EXPECT_EQ(menu.sent(), "") << "the positioner stays";
-        EXPECT_TRUE(turns(1, KEY, CKey::GainLumKey));
+        menu.home().ToggleLiveMode();
+        settle(menu.application);
+        EXPECT_EQ(menu.title(), "PP Key 1");
+        for (const int knob : {0, 1, 2})
+            EXPECT_TRUE(turns(knob, {0, 0}, 0)) << "it has no levels";
+        menu.home().ToggleLiveMode();
     });
 }
 
