@@ -442,9 +442,11 @@ void CYMenuHome::FollowDelegation()
     // A page that is already shown follows its object by itself, and keeps what the operator has opened, unless the key
     // stands for another part of it.
     CYMMOMenu* const page = GetPage();
-    const bool exists = next.id >= 0 && HasPage(next.id), isShown = exists && shownFor(Resolve(next.id)) == m_current;
-    if (exists && (!isShown || (page && next.part >= 0 && openGroup(page->GetPage()) != next.part)))
-        GotoDialogDelayed(next.id, 0, next.part);
+    const int asked = next.id >= 0 ? Resolve(next.id) : next.id, shown = shownFor(asked);
+    const int part = shown == asked ? next.part : -1;
+    const bool exists = next.id >= 0 && HasPage(shown), isShown = exists && shown == m_current;
+    if (exists && (!isShown || (page && part >= 0 && openGroup(page->GetPage()) != part)))
+        GotoDialogDelayed(next.id, 0, part);
     else if (page)
         page->Led();
 }

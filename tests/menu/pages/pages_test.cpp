@@ -345,6 +345,10 @@ TEST(Pages, MasksAndMattesFollowTheirSources)
         menu.report(KEY, CKey::KeyModeDisplay, {0x60});
         EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_KEY_MODE) << "a pattern has no masks";
         EXPECT_FALSE(hand::canTouch("Mask"));
+        menu.open(MID_ME_MAIN);
+        EXPECT_TRUE(CAutoDelegation::DelegateToYMenu({CD_PP, 32, MID_KEY_MASK, 4}));  // a key of the panel
+        settle(menu.application);
+        EXPECT_EQ(menu.home().GetCurrentDlgID(), MID_KEY_MODE) << "the page in its place";
 
         menu.report(KEY, CKey::KeyModeDisplay, {0x20});
         menu.report(KEY, CKey::PresetPatternType, {16});
