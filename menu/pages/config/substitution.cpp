@@ -75,8 +75,7 @@ constexpr Behaviour modifiesAll{.press = [](const Control&) {
     if (!by)
         return;
     for (const Line& line : sortedEntries())
-        if (line.value != NO_LINE)
-            substitute(table, TVideoInputNumber(static_cast<u32>(line.value)), *by);
+        substitute(table, TVideoInputNumber(static_cast<u32>(line.value)), *by);
 }};
 
 // --- which table ---

@@ -50,6 +50,9 @@ TEST_F(Configuration, SubstitutionTableIsSortedByItsInputs)
             choose(input);
             choose(substitute);
         };
+        hand::touch("Modify\nAll");
+        choose("IN02");
+        EXPECT_EQ(mainframe.takeCommands(), "set SUBSTAB1 1 = ff ff ff ff 02 00 00 00\n") << "of the free line";
         add("IN05", "IN02");
         EXPECT_TRUE(hand::canTouch("Modify\nSubst.")) << "the first entry is selected";
         add("IN01", "IN09");
