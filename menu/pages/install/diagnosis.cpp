@@ -164,14 +164,16 @@ std::string errorsOf(u32 device, int count)
 {
     const ModelLock lock;
     const bool isKnown = known.device == device && known.count == count;
-    if (!isFetching && (!isKnown || known.isOld))
+    if (!isFetching && (!isKnown || known.isOld)) {
+        known.isOld = false;  // until they change again, which may be before the device has answered
         isFetching = taskSpawnJob("tYMenuErrors", 200, 0x4000, [device, count] {
                          std::string text = fetchErrors(device);
                          const ModelLock answered;
-                         known = {device, count, std::move(text)};
+                         known = {device, count, std::move(text), known.isOld};
                          isFetching = false;
                          semGive(semBSignalMenu);
                      }) != ERROR;
+    }
     return isKnown ? known.text : "";
 }
 
