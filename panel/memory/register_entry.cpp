@@ -211,8 +211,8 @@ std::string RegisterEntry::about() const
     case GET:
     case PUT:
         return content(index) + '/' + content(copied);
-    case TYPED:  // in a bank its digit has recalled it at once
-        return isBankMode ? "" : content(index);
+    case TYPED:  // unless a digit of a bank has recalled it at once, or did nothing since another one runs
+        return index == tens * 10 + units ? content(index) : "";
     default:
         return content(index);
     }

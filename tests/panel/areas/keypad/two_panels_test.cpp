@@ -197,6 +197,9 @@ TEST_F(TwoPanels, GoOnAskingWhileAnotherRegisterIsStoredOrRecalled)
     constexpr u8 OTHER = 9, ALL = 0xFF;
     work([&](peer::Mainframe& mainframe, SecondPanel& colleague) {
         keypad().enter(Pad::ME_MEMORY);
+        type({1, 2});
+        colleague.say(AC_EVENT, MEMORY, CMemo::StoreSnapshot, OTHER, u8{0xFE}, ALL, u8{0});
+        EXPECT_EQ(line(), "REG   12");
         type({Pad::STORE, 0, 5});
         colleague.say(AC_EVENT, MEMORY, CMemo::StoreSnapshot, OTHER, u8{0xFE}, ALL, u8{0});
         look();
@@ -231,10 +234,16 @@ TEST_F(TwoPanels, FollowWhatAnotherRecallsInABank)
         for (const u8 number : {OWN, OTHER})
             colleague.say(AC_EVENT, MEMORY, CMemo::StoreSnapshot, number, u8{0xFE}, ALL, u8{0});
         look();
+        const auto recallOther = [&] {
+            colleague.say(AC_EVENT, MEMORY, CMemo::RecallSnapshot, OTHER, u8{0xFE}, ALL);
+            return line();
+        };
         type({Pad::BANK_3 + 1, 7});
         EXPECT_EQ(line(), "SNAP B47");
-        colleague.say(AC_EVENT, MEMORY, CMemo::RecallSnapshot, OTHER, u8{0xFE}, ALL);
-        EXPECT_EQ(line(), "SNAP B09");
+        EXPECT_EQ(recallOther(), "SNAP B09");
+        type({Pad::BANK_3 + 1, 7, Pad::BANK});
+        EXPECT_EQ(line(), "SNAP  47");
+        EXPECT_EQ(recallOther(), "SNAP  09");
     });
 }
 
