@@ -36,17 +36,19 @@ void unlessLocked(Look& look, const Control&)
     look.disabled |= effects && effects->recalledEffect().lock != 0;
 }
 
-// The effect is the one that the operator has seen, and so is the keyframe at its cursor, unless that runs past them.
+// The effect is the one that the operator has seen, and so is the keyframe at its cursor, unless that ran past them.
 Question::MakesSense whileAtKeyframe()
 {
-    const auto seen = [] {
+    const auto place = [] {
         using enum CTEMaster::Motion;
         constexpr u8 STANDS[]{STOP, PAUSE, STILL, REWIND, FAST_FORWARD};
         const CTEMaster* const effects = masterNow();
         const bool stands = effects && std::ranges::count(STANDS, effects->editing().tapeMotion) > 0;
-        return std::pair{recalledEffect(), stands ? effects->editing().editCursorTime + 0.F : -1.F};
+        return stands ? std::optional(effects->editing().editCursorTime + 0.F) : std::nullopt;
     };
-    return [seen, before = seen()] { return seen() == before; };
+    return [place, effect = recalledEffect(), before = place()] {
+        return recalledEffect() == effect && (!before || place() == before);
+    };
 }
 
 template <const auto& list, void (*act)(int)>

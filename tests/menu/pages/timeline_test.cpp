@@ -151,6 +151,12 @@ TEST(Timeline, CommandsOfKeyframes)
             EXPECT_EQ(menu.sent(), sent) << choice << ' ' << typed;
             taskDelay(60);
         }
+        menu.report(MASTER, CTEMaster::TapeMotion, {CTEMaster::PLAY});
+        menu.tap("Insert");
+        menu.report(MASTER, CTEMaster::TapeMotion, {CTEMaster::STOP});  // at its end
+        menu.touch("Insert\nPause");
+        EXPECT_EQ(menu.sent(), "1/a0.23(7) 01");
+        taskDelay(60);
         menu.meanwhile([] { hand::touch("Cancel"); });
         menu.tap("Edit Misc");
         menu.touch("Delete\nAll");
