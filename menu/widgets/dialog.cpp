@@ -86,7 +86,8 @@ void CYMDialogBase::AddOkAndCancel()
                                CYMButton::SIZE_90, FONT_18));
 }
 
-CYMDialog::CYMDialog(EDlgType type, const char* text) : CYMDialogBase(140, 160, 360, 160, text)
+CYMDialog::CYMDialog(EDlgType type, const char* text)
+    : CYMDialogBase(140, 160, 360, 160, text), isMessage(type == DLG_OK)
 {
     for (const auto& [caption, x, answer] : ANSWERS[type])
         if (caption)

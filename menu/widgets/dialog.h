@@ -26,6 +26,8 @@ public:
     enum EDlgType { DLG_OK, DLG_OK_CANCEL, DLG_YES_NO, DLG_YES_NO_CANCEL };
 
     CYMDialog(EDlgType type, const char* text);
+
+    const bool isMessage;  // asks nothing
 };
 void tell(const std::string& text);         // the operator goes on with OK
 bool confirm(const std::string& question);  // OK or Cancel

@@ -20,6 +20,7 @@
 #include "menu/params/worked_on.h"
 #include "menu/runtime/changes.h"
 #include "menu/runtime/command.h"
+#include "menu/widgets/dialog.h"
 #include "menu/widgets/popup.h"
 #include "panel/areas/auto_delegation.h"
 #include "panel/settings/control_panel.h"
@@ -264,10 +265,11 @@ void CYMenuHome::Look()
 {
     FollowPanel();
     CYMMOMenu* const page = GetPage();
-    if (windowManager->ModalDialog()) {
+    if (ZafDialogWindow* const dialog = windowManager->ModalDialog()) {
         // Its answer is no longer wanted when the operator goes elsewhere, or when the page is about something else; one
-        // that only needs other controls waits.
-        if (m_pending.id >= 0 || MeansAnother())
+        // that only needs other controls waits. A message stays until he has read it.
+        const auto* const plain = dynamic_cast<CYMDialog*>(dialog);
+        if (m_pending.id >= 0 || (!(plain && plain->isMessage) && MeansAnother()))
             eventManager->Put(ZafEventStruct(S_DLG_CANCEL));
         return;
     }

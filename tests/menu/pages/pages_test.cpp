@@ -90,11 +90,13 @@ TEST(Pages, TellHowAnUpdateOfADevicesLogicHasEnded)
             CYMSlaveEventDispatcher::GetInstance()->receiveEvent(3, static_cast<unsigned>(std::countr_zero(change)));
             settle(menu.application);
         };
-        menu.open(MID_CONFIG_MISC);
+        menu.open(MID_ME_MAIN);
         tell(SLAVE_ERROR);  // any other one is told when he comes back
 
         master.errorCode = 0xE0000008;
         menu.meanwhile([] {
+            workOn(Last::ME, CD_ME2);  // at the panel
+            taskDelay(10);
             EXPECT_TRUE(hand::sees("Error e0000008 from device 10.0.0.31:")) << hand::screen();
             hand::touch("OK");
         });
@@ -113,7 +115,7 @@ TEST(Pages, TellHowAnUpdateOfADevicesLogicHasEnded)
             });
             tell(SLAVE_LOGIC_UPDATE_ENDS);
             EXPECT_EQ(master.take(), "reset 3 0") << "until then the panel does nothing else";
-            EXPECT_EQ(menu.home().GetCurrentDlgID(), isLeft ? MID_HOME : MID_CONFIG_MISC);
+            EXPECT_EQ(menu.home().GetCurrentDlgID(), isLeft ? MID_HOME : MID_ME_MAIN);
         }
         s_master = nullptr;
     });
