@@ -4,6 +4,7 @@
 #include "menu/pages/pages.h"
 #include "menu/widgets/popup.h"
 
+#include <array>
 #include <utility>
 
 using enum CTECommonVidObj::Kw;
@@ -41,8 +42,9 @@ int lightNow()
     const int type =
         CYMParameter({.type = MOT_TECHAN, .kw = numbered(Light1, s_light), .index = LIGHT_TYPE}).GetIntValue();
     const int light = of(s_light, type > 0 && type < TYPES ? 1 << type : off);
-    static int before = light;
-    if (std::exchange(before, light) != light)
+    const std::array now{light, int{workedOn(Last::ME)}, int{workedOn(Last::TRANSFORM_CHANNEL)}};
+    static std::array before = now;
+    if (std::exchange(before, now) != now)
         closeCurve();
     return light | (s_values == AMBIENT ? shading : (s_values <= ROTATION ? ofPosition : ofAttributes) << s_light);
 }

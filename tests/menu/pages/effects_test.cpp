@@ -184,6 +184,11 @@ TEST_F(Effects, ComeBackWithTheValuesThatWereChosen)
         hand::touch("Light 2");
         EXPECT_TRUE(isTurned(Kw::AmbientHueSatBrightIntensity, 1)) << "another light";
         openPart(MID_DPM_LIGHTING, CURVE_OF_LIGHTS);
+        workOn(Last::TRANSFORM_CHANNEL, KEY_1 + 1);
+        look();
+        EXPECT_TRUE(isTurned(Kw::AmbientHueSatBrightIntensity, 1)) << "lights of another key";
+        workOn(Last::TRANSFORM_CHANNEL, KEY_1);
+        openPart(MID_DPM_LIGHTING, CURVE_OF_LIGHTS);
         open(MID_DPM_TRANSFORM);
         screen::tap(310 + 140 + 30, 50 + 180 + 30);  // the curve
         look();
