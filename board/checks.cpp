@@ -83,12 +83,11 @@ void checkMainframe(const std::string& address)
         throw std::runtime_error("--mainframe " + address + ": this is no address");
 }
 
-// Its family, and the number of M/Es.
+// Its family, and the number of M/Es, for which 0 says four.
 bool isMainframe(int type)
 {
     constexpr int FAMILIES[] = {0, 5, 6, 7, 8}, MOST_MES = 4;
-    const int mes = type & 15;
-    return std::ranges::count(FAMILIES, type >> 4) != 0 && mes >= 1 && mes <= MOST_MES;
+    return std::ranges::count(FAMILIES, type >> 4) != 0 && (type & 15) <= MOST_MES;
 }
 
 // A panel or mainframe of a type that nobody has built would be another one than its partner takes it for.

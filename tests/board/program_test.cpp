@@ -270,7 +270,7 @@ TEST_F(ProgramTest, BadInputIsOneClearLine)
         {{"--set", "tpye=3"}, "unknown setting \"tpye\""},
         {{"--modules", "panelcore", "--set", "type=11"}, "type=11 makes no panel; these types do: 0x00 0x01 0x02"},
         {{"--modules", "panelcore", "--set", "mainframe=0x33"}, "mainframe=0x33 makes no mainframe; these do"},
-        {{"--modules", "panelcore", "--set", "mainframe=0x80"}, "mainframe=0x80 makes no mainframe; these do"},
+        {{"--modules", "panelcore", "--set", "mainframe=0x85"}, "mainframe=0x85 makes no mainframe; these do"},
         {{"--set", "type"}, "\"type\" is not \"key = value\""},
         {{"--address", "300.1.1.1"}, "\"address\" can't be \"300.1.1.1\""},
         {{"--address", "192.0.2.1"}, "this machine has no address 192.0.2.1"},
