@@ -180,13 +180,14 @@ void MachineLanRealEvening::useDevices(const std::string& touches)
 
 // The keys for mattes and masks are there for all mainframes, and this one has other types of both. The touch screen
 // offers white levels below zero, which it hasn't either. It keeps what it has. Nor has it a picture whose colour a keyer
-// could take, or a memory for patterns.
+// could take, or a memory for patterns. Its registers can't do all that a sequence may ask for.
 std::string MachineLanRealEvening::faults() const
 {
     static const std::regex expected(
         "mainframe: set ([A-Z0-9]+_KEY[0-9] (98|114|129) = [1-3]|IN[0-9]+ (36|44|52) = -[0-9]+|"
         "RGB_BUSCORR_[0-3] (4|12|20)\\[[0-9]+\\] = -[0-9]+): it can't have this value\n|"
-        "mainframe: can't do this: set [A-Z0-9]+_(KEY[0-9] 80 = [23]|K?WIPE[0-9] 25 = 1)\n");
+        "mainframe: can't do this: (set [A-Z0-9]+_(KEY[0-9] 80 = [23]|K?WIPE[0-9] 25 = 1)|"
+        "[a-z]+ [A-Z0-9_]+_MEMO .*|step [0-9]+ of register .*)\n");
     return std::regex_replace(told, expected, "");
 }
 
