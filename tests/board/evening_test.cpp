@@ -187,7 +187,7 @@ std::string MachineLanRealEvening::faults() const
         "mainframe: set ([A-Z0-9]+_KEY[0-9] (98|114|129) = [1-3]|IN[0-9]+ (36|44|52) = -[0-9]+|"
         "RGB_BUSCORR_[0-3] (4|12|20)\\[[0-9]+\\] = -[0-9]+): it can't have this value\n|"
         "mainframe: can't do this: (set [A-Z0-9]+_(KEY[0-9] 80 = [23]|K?WIPE[0-9] 25 = 1)|"
-        "[a-z]+ [A-Z0-9_]+_MEMO .*|step [0-9]+ of register .*)\n");
+        "[a-z]+ [A-Z0-9_]+_MEMO (4|7|53|65)[ :].*|step [0-9]+ of register .*)\n");
     return std::regex_replace(told, expected, "");
 }
 
