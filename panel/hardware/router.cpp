@@ -6,6 +6,7 @@
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/macro_keys.h"
 #include "panel/areas/on_air.h"
+#include "panel/memory/macro_attachments.h"
 #include "panel/state/panel_state.h"
 #include "platform/electronics/controls.h"
 #include "platform/io/io.h"
@@ -195,6 +196,7 @@ void CEvaluateHwDevice::drawSections()
     for (const CPanelSection* const section : sections)
         if (section != nullptr)
             section->draw();
+    CMaKEMemoAttachment::GetInstance()->draw();
     drawOnAirLamps();
 
     // Names may be a little late, and cost as much as the lamps.

@@ -86,10 +86,6 @@ bool CMaKEMemoAttachment::DeleteAttachment(unsigned key, const TDelegation& obje
     place->macros[when] = NO_MACRO;
     if (place->isEmpty())
         table.erase(place);
-    if (isFlashing) {  // without this key
-        FlashMacroButtons(false);
-        FlashMacroButtons(true);
-    }
     SaveFile();
     return true;
 }
@@ -195,22 +191,35 @@ bool CMaKEMemoAttachment::replaces(unsigned key, const TDelegation& object) cons
 }
 
 // Those that work now on the object for which they have one.
-template <class Change>
-void CMaKEMemoAttachment::forEachShownKey(Change change) const
+std::vector<unsigned> CMaKEMemoAttachment::shownKeys() const
 {
+    std::vector<unsigned> keys;
     for (const AttachmentStruct& each : table)
         if (objectOf(each.key) == each.object)
-            change(each.key + 0u);
+            keys.push_back(each.key);
+    return keys;
 }
 
 void CMaKEMemoAttachment::FlashMacroButtons(bool on)
 {
     if (std::exchange(isFlashing, on) == on)
         return;
-    if (on)
-        forEachShownKey([](unsigned key) { panelLamps().Override(key, Fast); });
-    else
-        panelLamps().EndOverrides();
+    panelLamps().EndOverrides();
+    flashing.clear();
+    draw();
+}
+
+void CMaKEMemoAttachment::draw()
+{
+    if (!isFlashing)
+        return;
+    std::vector<unsigned> keys = shownKeys();
+    if (keys == flashing)
+        return;
+    panelLamps().EndOverrides();
+    for (const unsigned key : keys)
+        panelLamps().Override(key, Fast);
+    flashing = std::move(keys);
 }
 
 // For a moment they show the contrary, if the operator wants to be reminded.
@@ -219,7 +228,8 @@ void CMaKEMemoAttachment::blink(Arg, Arg, Arg)
     constexpr u32 TICKS = 3;
     if (isFlashing || panelState().personal->maKEMemoAttachmentBlinking == 0 || playMode() == FUNCTION_ONLY)
         return;
-    forEachShownKey([](unsigned key) { panelLamps().Override(key, panelLamps().GetLamp(key) == Dark ? Lit : Dark); });
+    for (const unsigned key : shownKeys())
+        panelLamps().Override(key, panelLamps().GetLamp(key) == Dark ? Lit : Dark);
     CTickScheduler::GetInstance()->ScheduleAfter(TICKS, nullptr, {this, &CMaKEMemoAttachment::endBlink});
 }
 

@@ -28,7 +28,8 @@ public:
     bool SaveFile();  // and tells the side panel
     void FeedbackAttachments() const;
 
-    void FlashMacroButtons(bool on);  // the keys that have some blink
+    void FlashMacroButtons(bool on);  // the keys that have some blink,
+    void draw();                      // whatever they begin to work on meanwhile
 
     // What the key does with them.
     void play(unsigned key, const TDelegation& object, bool isPressed, When when);
@@ -56,9 +57,9 @@ private:
     const AttachmentStruct* find(unsigned key, const TDelegation& object) const;
     void blink(Arg, Arg, Arg);
     void endBlink(Arg, Arg, Arg);
-    template <class Change>
-    void forEachShownKey(Change change) const;
+    std::vector<unsigned> shownKeys() const;
 
     std::vector<AttachmentStruct> table;
+    std::vector<unsigned> flashing;  // these keys
     bool isFlashing = false;
 };

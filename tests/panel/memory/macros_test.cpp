@@ -119,6 +119,7 @@ TEST_P(Macros, RepeatWhatTheOperatorDid)
 TEST_P(Macros, PlayFromTheKeyToWhichTheyAreAttached)
 {
     constexpr int TWO_SECONDS = 400;
+    constexpr Address SHIFT = 0xEA;
     const auto play = [&](int mode, peer::Mainframe& mainframe) {
         panelState().personal->maKEMemoAttachmentPlayMode = static_cast<u8>(mode);
         mainframe.takeCommands();
@@ -181,6 +182,14 @@ TEST_P(Macros, PlayFromTheKeyToWhichTheyAreAttached)
                               u8{1});
         EXPECT_TRUE(blinks(programKey(7)));
         EXPECT_FALSE(blinks(programKey(6)));
+        panelState().personal->shiftButtonsPerBusRow = 0;
+        panelState().personal->momentaryMode = 1;
+        hold(SHIFT);
+        look();
+        EXPECT_FALSE(blinks(programKey(7))) << "it stands for another source";
+        release(SHIFT);
+        look();
+        EXPECT_TRUE(blinks(programKey(7)));
         CCommandSender().Send(TO_SELF, AC_EVENT, CMpMaKEMemo::ADDRESS, CMpMaKEMemo::AttachmentClearAll);
         look();
         EXPECT_FALSE(blinks(programKey(7)));
