@@ -24,10 +24,12 @@ bool CMaskBus::isFree() const
     return transition != nullptr && transition->MaskBusActive();
 }
 
-// While key 3 is in use only a plain check gets through.
+// While key 3 is in use only a plain check gets through, and what the mainframe answers: a recall may tell the bus's
+// source before it tells that the bus is free.
 void CMaskBus::ParseMessage(CVideoObjectMsg& msg)
 {
-    if (msg.kw > keywordTable().last || isFree() || (msg.bfd.check && !msg.bfd.drive))
+    const bool isCheck = msg.bfd.check && !msg.bfd.drive;
+    if (msg.kw > keywordTable().last || isFree() || msg.argumentClass == AC_ANSWER || isCheck)
         CVideoObject::ParseMessage(msg);
 }
 

@@ -5,7 +5,6 @@
 #include "com/devices/transport.h"
 #include "com/messages/video_object.h"
 #include "com/model/aux_crosspoint.h"
-#include "com/model/mask_bus.h"
 #include "com/model/me_settings.h"
 #include "com/model/transition.h"
 #include "com/remote/aux_panel.h"
@@ -24,13 +23,11 @@ static bool isSteady(const CMessageTarget& object, u8 kw)
     const bool isOfMe = cd <= CD_HALF_ME;
     const bool isMoving = dynamic_cast<const CVqVtrDev*>(&object) != nullptr || (isOfMe && co == CTransi::INSTANCE);
     const bool isFixed = cd == CD_INPUT && (co == 0 || co >= 0xF0);  // black, white and the flickering ones
-    const bool isKeyOrMask = isOfMe && co == CMaskBus::INSTANCE;     // while it is a key, the mask bus takes nothing
     const bool hasFreePlaces = isOfMe && co == CMeMisc::INSTANCE && kw == CMeMisc::FlexiKeyAssignment;
     const bool isReport = cd == CD_AUX_PANEL && kw == CAuxCp::NoOfKeys;
     const bool isOfPlace = address == CAppSettings::ADDRESS && kw <= CAppSettings::ServerSP;  // its name and place
     const bool isPermanent = cd == CD_AUX_BUS && kw == CAuxCrosspoint::SetAux;  // the installation may decide it
-    return !object.isOfPanel() && !isMoving && !isFixed && !isKeyOrMask && !hasFreePlaces && !isReport && !isOfPlace &&
-           !isPermanent;
+    return !object.isOfPanel() && !isMoving && !isFixed && !hasFreePlaces && !isReport && !isOfPlace && !isPermanent;
 }
 
 // Each value that an object of the mainframe keeps, by the rows of its class.
