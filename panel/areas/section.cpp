@@ -340,7 +340,7 @@ Cell CControlAreaGroup::ReadDisplay(int display, const TDelegation& object) cons
     return delegation >= 0 ? ReadDisplay(display, delegation) : BLANK;
 }
 
-void CControlAreaGroup::draw() const
+void CControlAreaGroup::draw()
 {
     const bool isOn = IsGroupEnabled();
     forEachControl({keys(), lamps()}, [&](int key) {

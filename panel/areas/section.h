@@ -66,7 +66,7 @@ public:
     TDelegation worksOn(electronics::Kind control, int number) const override;
     Lamp GetLamp(int key, const TDelegation& object) const override;
     Cell ReadDisplay(int display, const TDelegation& object) const override;
-    void draw() const override;
+    void draw() override;
     void drawNames() const override;
 
     bool OnShowState() override;

@@ -193,7 +193,7 @@ void CEvaluateHwDevice::drawNames()
 void CEvaluateHwDevice::drawSections()
 {
     panelLamps().drawBrightness();
-    for (const CPanelSection* const section : sections)
+    for (CPanelSection* const section : sections)
         if (section != nullptr)
             section->draw();
     CMaKEMemoAttachment::GetInstance()->draw();

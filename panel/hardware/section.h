@@ -50,7 +50,7 @@ public:
 
     // Shows every lamp and display, through `panelLamps` and `panelDisplays`. A section that is off is dark and shows
     // dashes.
-    virtual void draw() const = 0;
+    virtual void draw() = 0;
 
     // Names its controls by what they do now.
     virtual void drawNames() const {}

@@ -31,7 +31,7 @@ Lamp CDiagnosisGroup::GetLamp(int lamp, const TDelegation&) const
     return lamp == DIAGNOSIS && panel != nullptr && panel->HasErrors() ? Lit : Dark;
 }
 
-void CDiagnosisGroup::draw() const
+void CDiagnosisGroup::draw()
 {
     const bool isOn = panelState().IsGroupEnabled(GetGroupID());
     for (int lamp = 0; lamp < LAMPS; ++lamp)

@@ -12,7 +12,7 @@ public:
     TDelegation worksOn(electronics::Kind, int) const override { return {}; }
     Lamp GetLamp(int lamp, const TDelegation&) const override;
     Cell ReadDisplay(int, const TDelegation&) const override { return {}; }
-    void draw() const override;
+    void draw() override;
 
     const char* GetName() const override { return "DIAGNOSIS_GRP"; }
     bool OnShowState() override;

@@ -244,7 +244,7 @@ bool CXBarPPGroup::latchesShift(const Touch& touch)
 
 // --- the rest ------------------------------------------------------------------------------------------------------
 
-void CXBarPPGroup::draw() const
+void CXBarPPGroup::draw()
 {
     CXBarGroup::draw();
     CControlpanelHardware::GetInstance()->SetMnemonicsDisplayInversion(row, GetMyKeyCD() == CD_HALF_ME);

@@ -39,7 +39,7 @@ public:
     Rows lamps() const override;
     Rows displays() const override;
     Rows lines() const override;
-    void draw() const override;
+    void draw() override;
     bool OnShowState() override;
 
     // --- what the key row serves ---

@@ -333,10 +333,9 @@ Rows CExtraGroup::displays() const
     return all;
 }
 
-void CExtraGroup::draw() const
+void CExtraGroup::draw()
 {
-    CExtraGroup& self = *GetInstance(row);
-    self.watch(self.entry(mode()));
+    watch(entry(mode()));
     CMEControlAreaGroup::draw();
     const auto [red, green, blue] = modeOf(mode()).colour;
     if (IsGroupEnabled())

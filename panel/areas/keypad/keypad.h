@@ -101,7 +101,7 @@ public:
     Rows lamps() const override;
     Rows displays() const override;
     void touch(electronics::Kind control, int number, int value, const TDelegation* satellite = nullptr) override;
-    void draw() const override;
+    void draw() override;
     const char* GetName() const override;
     bool OnShowState() override;
 

@@ -50,7 +50,7 @@ private:
         }
         Lamp GetLamp(int, const TDelegation&) const override { return Dark; }
         Cell ReadDisplay(int, const TDelegation&) const override { return BLANK; }
-        void draw() const override {}
+        void draw() override {}
 
     private:
         Ears& ears;
