@@ -200,13 +200,15 @@ bool CDeviceTable::hasPlaceFor(u32 address)
     return false;
 }
 
-// Whoever announces himself anew starts with new statistics.
+// Whoever announces himself anew starts with new statistics, but waits for his turn to be pinged: some do it so often
+// that nobody else would have one, and who is gone would stay.
 void CDeviceTable::addDevice(const TDEVICE_INFO& info)
 {
     traceCall("AddHost");
     Entry fresh;
     fresh.info = info;
     if (Entry* const known = find(info.ipAddr)) {
+        fresh.sentAt = known->sentAt;
         fresh.lastErrno = known->lastErrno;
         fresh.isErrorLogged = known->isErrorLogged;
         fresh.errors = known->errors;

@@ -90,16 +90,36 @@ TEST_F(Attach, RemembersAddresses)
     });
 }
 
+void announce(u32 address)
+{
+    std::array<u8, 12> data{2, 0, 0, 0, 0, 7};
+    std::memcpy(&data[6], &address, sizeof address);
+    const ModelLock model;
+    CDeviceTable::GetInstance()->IAmCommand(CDeviceTable::OTHER, data);
+}
+
+TEST_F(Attach, ForgetsWhoIsGoneHoweverOftenOthersAnnounceThemselves)
+{
+    runPanel([&] {
+        CDeviceTable& table = *CDeviceTable::GetInstance();
+        const u32 restless = net::inet_addr("10.1.2.20"), gone = net::inet_addr("10.1.2.21");
+        announce(restless);
+        announce(gone);
+        table.StartPing();
+        for (int second = 0; second < 30; ++second) {
+            taskDelay(sysClkRateGet());
+            announce(restless);
+        }
+        EXPECT_TRUE(table.DeviceExists(restless));
+        EXPECT_FALSE(table.DeviceExists(gone));
+    });
+}
+
 TEST_F(Attach, MadeUpDevicesFillNeitherMemoryNorTheMainframesPlace)
 {
     runPanel([&] {
         CDeviceTable& table = *CDeviceTable::GetInstance();
         CIPAddress::GetInstance()->SetMyMFAddress(net::inet_addr(MAINFRAME));
-        const auto announce = [&](u32 address) {
-            std::array<u8, 12> data{2, 0, 0, 0, 0, 7};
-            std::memcpy(&data[6], &address, sizeof address);
-            table.IAmCommand(CDeviceTable::OTHER, data);
-        };
         for (u32 device = 1; device <= 70'000; ++device)
             announce(htonl(0x0B000000 + device));
         EXPECT_EQ(table.GetDevices().size(), 256u);
