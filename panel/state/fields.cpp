@@ -66,7 +66,7 @@ std::span<const PanelField> panelFields()
         {AT(T, matteDelegationLocked), 1, "MatteDelegationLocked"}, {AT(T, maskDelegation), 18, "MaskDelegation"},
         {AT(T, maskDigipotDelegation), 2, "MaskDigipotDel"}, {AT(T, positionerMenu), 1, "PositionerMenu"},
         {AT(T, unused1), 0, "(unused)"}, {AT(T, positionerHLock), 1, "PositionerHLock"},
-        {AT(T, positionerVLock), 1, "PositionerVLock"}, {AT(T, positionerCursorDelegation), 8, "PositionerCursorDel"},
+        {AT(T, positionerVLock), 1, "PositionerVLock"}, {AT(T, positionerCursorDelegation), 16, "PositionerCursorDel"},
         {AT(T, positionerDelegationLocked), 1, "PositionerDelegationLocked"},
         {AT(T, controlDelegation), 28, "ControlDelegation"},
         {AT(T, faderActive), 1, "faderActivePP|faderActiveME1|faderActiveME2|faderActiveME3|faderActiveMachCtrl"},

@@ -23,6 +23,7 @@ TEST_F(PanelTest, ChecksWhatItFindsInItsMemory)
         state.chosen.wipeDelegation = 33;
         state.chosen.matteDelegation = 51;
         state.chosen.maskDelegation = 18;
+        state.chosen.positionerCursorDelegation = 4 * CD_ME3 + 4;
         state.chosen.controlDelegation = 28;
         EXPECT_EQ(state.CheckStateOperational(), 0) << "the last of all that each section can work on";
         const std::span<u8> bytes(reinterpret_cast<u8*>(&state.chosen), sizeof state.chosen);
