@@ -15,8 +15,6 @@ static constexpr TCmdDestObj MACROS_OBJECT = CMpMaKEMemo::ADDRESS;
 static constexpr u8 PAUSE = CMpMaKEMemo::RecordPause;
 static constexpr Range keyRow{0x80, 0xA2};
 
-static constexpr int baseOf(int delegation) { return delegation - delegation % CXBarGroup::LEVELS; }
-
 CXBarPPGroup* CXBarPPGroup::GetInstance(int row)
 {
     return hasKeyRow(row) ? dynamic_cast<CXBarPPGroup*>(panelRouter().GetGroupFromLogAddr(row << 12)) : nullptr;
@@ -24,11 +22,12 @@ CXBarPPGroup* CXBarPPGroup::GetInstance(int row)
 
 // --- delegations ---------------------------------------------------------------------------------------------------
 
-// On panels with a menu there is one keyer section, and each key row remembers its own keyer.
+// On panels with a menu there is one keyer section, and each key row remembers its own keyer. The split key may have been
+// held as it was chosen: that is over.
 int CXBarPPGroup::ownKeyer() const
 {
     const int stored = panelState().chosen.xBarKeyMaKEDelegation[row];
-    return stored % PER_ME + GetMyKeyCD() * PER_ME;
+    return stored % PER_ME / PER_KEYER + GetMyKeyCD() * KEYERS_OF_ME;
 }
 
 int CXBarPPGroup::keyUse() const
@@ -40,8 +39,8 @@ int CXBarPPGroup::keyUse() const
     }
     const int section = isNorvexPanel() ? 0 : row;
     const int keyer = panelState().keyDelegation(section);
-    if (isNorvexPanel() && keyer != ownKeyer() / PER_KEYER)
-        return KEYERS + baseOf(ownKeyer());
+    if (isNorvexPanel() && keyer != ownKeyer())
+        return KEYERS + ownKeyer() * PER_KEYER;
     return KEYERS + keyer * PER_KEYER + (isSplitKeyHeld(section) ? LEVELS : 0);
 }
 
@@ -237,7 +236,7 @@ bool CXBarPPGroup::latchesShift(const Touch& touch)
         return false;
     if (latched >= 0)
         unlatchShift();
-    else if (shiftOf(touch.index) != 0 && isSplitKeyHeld(0) && panelState().keyDelegation(0) == ownKeyer() / PER_KEYER)
+    else if (shiftOf(touch.index) != 0 && isSplitKeyHeld(0) && panelState().keyDelegation(0) == ownKeyer())
         latched = touch.index;
     return latched >= 0;
 }

@@ -343,3 +343,23 @@ TEST_F(KeysOfTheKeyRow, InsertPausesInBetween)
         EXPECT_EQ(nameOfUse(), "AUX2");
     });
 }
+
+// Also when the keyer was chosen with the split key held, and the keyer section has gone on to another M/E.
+TEST_F(KeysOfTheKeyRow, SelectKeySignalsOnlyWhileTheSplitKeyIsHeld)
+{
+    constexpr Address KEYER_2 = 0x0215, MENU_ON_ME_1 = 0x5C08, MENU_ON_PP = 0x5C0B;
+    work([&](peer::Mainframe& mainframe) {
+        press(MENU_ON_ME_1);
+        press(MENU_ON_PP);
+        hold(SPLIT_KEY);
+        press(KEYER_2);
+        mainframe.takeCommands();
+        press(key(20));
+        EXPECT_NE(mainframe.takeCommands().find("set PP_KEY2 3 = "), std::string::npos);
+        release(SPLIT_KEY);
+        press(MENU_ON_ME_1);
+        mainframe.takeCommands();
+        press(key(21));
+        EXPECT_NE(mainframe.takeCommands().find("set PP_KEY2 2 = "), std::string::npos);
+    });
+}
