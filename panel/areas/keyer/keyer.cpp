@@ -140,6 +140,13 @@ void CKeyGroup::settle()
         chosen = static_cast<u8>(now);
 }
 
+// Of another M/E it may not be known yet which keyers are in use, as while the panel starts.
+void CKeyGroup::layersChanged(Arg me, Arg, Arg)
+{
+    if (me == panelState().keyDelegation(row) / KEYERS_OF_ME)
+        settle();
+}
+
 bool hasAlignmentCursor(TCmdDestObj keyer)
 {
     const int state = valueOf(keyer, CKey::AutoAlign);

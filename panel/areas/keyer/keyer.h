@@ -69,7 +69,7 @@ public:
     u8 nextFadePriority = 0, nextPreviewPriority = 0;
 
 private:
-    void layersChanged(Arg, Arg, Arg) { settle(); }
+    void layersChanged(Arg me, Arg, Arg);
     void followPreview(TCmdDestObj old, TCmdDestObj now) const;
 
     std::array<bool, KEYERS> chromaSelect{};

@@ -216,3 +216,15 @@ TEST_P(Keyers, LeaveTheirDigipotsOff)
         EXPECT_EQ(text(ROW_3), "OPAC");
     });
 }
+
+TEST_P(Keyers, AreStillChosenAfterARestart)
+{
+    constexpr TDelegation KEYER_4{CD_ME1, LAST_KEYER};
+    const auto worksOn = [] { return Section::GetInstance(3)->worksOn(electronics::Kind::key, Section::CHROMA); };
+    work([&](peer::Mainframe&) {
+        DelegateME(3, CD_ME1);
+        EXPECT_TRUE(Section::GetInstance(3)->SetDelegation(KEYER_4));
+        EXPECT_EQ(worksOn(), KEYER_4);
+    });
+    work([&](peer::Mainframe&) { EXPECT_EQ(worksOn(), KEYER_4); });
+}
