@@ -368,7 +368,7 @@ bool Memory::countSections()
 }
 
 // An object, a whole class or section, or all. What the panels don't do by themselves with the same command, they are
-// told.
+// told; also that the memory of an M/E has nothing of another one.
 void Memory::define(TCmdDestObj wanted, bool isIncluded)
 {
     constexpr u8 ALL = 0xFF;
@@ -377,7 +377,10 @@ void Memory::define(TCmdDestObj wanted, bool isIncluded)
         if (isSection ? sectionOf(other) == wanted.co
                       : (wanted.cd == ALL || wanted.cd == other.cd) && (wanted.co == ALL || wanted.co == other.co))
             isIn = isIncluded;
-    if (countSections() || isSection)
+    const bool hasChanged = countSections();
+    const bool isMissing =
+        wanted.cd <= CD_HALF_ME && isIncluded && (state().defineMemoGroups >> sectionOf(wanted) & 1) == 0;
+    if (hasChanged || isSection || isMissing)
         tellMembers();
 }
 

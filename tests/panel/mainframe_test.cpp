@@ -424,6 +424,10 @@ TEST_F(RunningPanel, SeesRecallsLeaveAloneWhatTheyShall)
         ask({MASTER, M::Undo, EVENT, {}, OTHER_CROSSBAR, CCrossbar::SetProgram, 0});
         say({MASTER, M::UndoEnable, SET, {0}});
         ask({MASTER, M::Undo, EVENT, {}, OTHER_CROSSBAR, CCrossbar::SetProgram, 0});
+
+        const CMemo* const memory = CDataBase::GetInstance()->GetEntry({CD_ME1, M::INSTANCE});
+        say({memory->GetCmdDestObj(), M::DefineMemo, SET, {CD_ME2, ALL, 1}});
+        EXPECT_EQ(memory->record<TMemoState>().defineMemoGroups, 1 << CD_ME1) << "it has nothing of another M/E";
     });
 }
 
