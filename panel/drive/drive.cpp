@@ -1,5 +1,6 @@
 #include "panel/drive/drive.h"
 
+#include "com/core/database.h"
 #include "com/core/event_manager.h"
 #include "com/devices/external_dve.h"
 #include "com/devices/montage_processor.h"
@@ -251,6 +252,13 @@ void driveByClass(const CMessageTarget& object, u8 kw)
 }
 
 }  // namespace
+
+void driveVisible()
+{
+    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
+        if (const CTransi* const transition = CDataBase::GetInstance()->GetEntry({me, CTransi::INSTANCE}))
+            drive(*transition, CTransi::VisibleComponente);
+}
 
 void driveFrom(const CMessageTarget& object, u8 kw)
 {

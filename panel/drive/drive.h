@@ -8,3 +8,4 @@
 class CMessageTarget;
 
 void driveFrom(const CMessageTarget& object, u8 kw);  // 0: all its values may be new
+void driveVisible();                                  // of all M/Es: the kind of mainframe decides what counts as such

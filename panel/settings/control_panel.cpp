@@ -13,6 +13,7 @@
 #include "panel/areas/machines/machine_control.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/wipe/wipe_section.h"
+#include "panel/drive/drive.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
 #include "panel/settings/side_panel.h"
@@ -77,6 +78,12 @@ bool CMpControlPanel::Init(TCmdDestObj newAddress)
 }
 
 void CMpControlPanel::DriveEnvirAndAppli() { CheckMEDelegation(); }
+
+void CMpControlPanel::systemOptionsChanged(Arg, Arg, Arg)
+{
+    CheckMEDelegation();
+    driveVisible();
+}
 
 int CMpControlPanel::RecallExtra(std::span<const u8> stored, unsigned modifiers)
 {

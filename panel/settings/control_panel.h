@@ -49,7 +49,7 @@ private:
     void moveMenuPicture(CVideoObjectMsg& msg, const Keyword& row);
 
     u8 firstFor(int row) const;
-    void systemOptionsChanged(Arg, Arg, Arg) { CheckMEDelegation(); }
+    void systemOptionsChanged(Arg, Arg, Arg);
 
     std::array<u8, 5> lastDelegation{};  // that was asked for: section, class code, instance code, keyword, option
 };

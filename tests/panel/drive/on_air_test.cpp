@@ -1,6 +1,7 @@
 // What the mainframe tells of a source reaches the on-air lamps that stand for it.
 
 #include "com/messages/drive_demon.h"
+#include "com/core/event_manager.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "com/model/keyer.h"
@@ -47,6 +48,7 @@ TEST_F(BoardTest, OnAirLampsKnowTheirSources)
     };
     run([&] {
         createSemaphores();
+        CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(EV_SYSTEM_OPTIONS);
         createAllObjects();
         operationPhase = OP_NORMAL;
         for (const auto& one : cases) {
@@ -57,6 +59,8 @@ TEST_F(BoardTest, OnAirLampsKnowTheirSources)
                 << "object " << int{one.object.cd} << ',' << int{one.object.co} << ", data "
                 << testing::PrintToString(one.data);
         }
+        attachTo(NORVEX_HD_MAINFRAME);
+        EXPECT_TRUE(onAirSource(1, 4).hasVideo) << "a Norvex mainframe has said so before it told its kind";
         CDataBase::DeleteInstance();
     });
 }
