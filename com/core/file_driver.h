@@ -13,6 +13,7 @@ public:
 
     // For reading (O_RDONLY), or for writing (O_WRONLY). The name is what follows the path of the file. 0 or -1.
     virtual int Open(int mode, const char* name) = 0;
+    virtual bool OpenFailedIsOk() const { return false; }  // then the error log doesn't tell of it
 
     int Read(char* block, int room);           // the bytes placed there, 0 at the end
     int Write(const char* block, int length);  // -1: the file has no room for them

@@ -41,8 +41,14 @@ static std::string& storeDirectory()
     static std::string directory = "/flash3/test";
     return directory;
 }
-void SetApplicationDir(std::string directory) { storeDirectory() = std::move(directory); }
+static bool takesParts = true;
+void SetApplicationDir(std::string directory, bool newTakesParts)
+{
+    takesParts = newTakesParts;
+    storeDirectory() = std::move(directory);
+}
 const std::string& GetApplicationDir() { return storeDirectory(); }
+bool takesApplicationParts() { return takesParts; }
 
 // --- the files ---------------------------------------------------------------------------------------------------
 
@@ -59,6 +65,9 @@ public:
     int Open(int mode, const char* name) override
     {
         directory = type.ownDirectory;
+        isLate = isInStore && mode != O_RDONLY && !takesParts;
+        if (isLate)
+            return ERROR;
         if (isInStore) {
             const char* const unit = *name != 0 ? name + 1 : name;
             directory = GetApplicationDir() + '/' + unit;
@@ -76,6 +85,7 @@ public:
         // Without its only file the archive would be stored as a good one, with nothing in it.
         return mode != O_RDONLY || isOnDisk || makeMore() ? OK : ERROR;
     }
+    bool OpenFailedIsOk() const override { return isLate; }
     int Take(int) override
     {
         const bool isWhole = !isInStore && type.onlyFile.empty();  // macros: those of the application, and no others
@@ -87,6 +97,7 @@ private:
 
     const ApplicationFileType& type;
     const bool isInStore;
+    bool isLate = false;
     std::string directory;
     std::optional<ArchivePacker> packer;
 };

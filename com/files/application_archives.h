@@ -18,9 +18,11 @@ extern const std::span<const ApplicationFileType> applicationFileTypes;
 
 inline constexpr char OWN_ARCHIVES[] = "/appfiles/", STORE_ARCHIVES[] = "/cpStore/";
 
-// Where "/cpStore/" and the list of an application's devices lead: to one application of the panel's store.
-void SetApplicationDir(std::string directory);
+// Where "/cpStore/" and the list of an application's devices lead: to one application of the panel's store. It takes
+// parts only while it is saved: who still stores his part of another one must not write into what is there.
+void SetApplicationDir(std::string directory, bool takesParts = true);
 const std::string& GetApplicationDir();
+bool takesApplicationParts();
 
 // Does the path lead to an application that a panel keeps? Otherwise the server may be one that the panels don't know.
 bool isKeptByPanel(std::string_view path);

@@ -158,7 +158,8 @@ bool Open::open(std::string_view name, int flags)
     if (!asserted(driver != nullptr, "FALSE"))
         return false;
     if (driver->Open(mode, device->lastName.c_str()) != OK) {
-        SYSTEM_ERROR("spec. filedriver Open() failure!");
+        if (!driver->OpenFailedIsOk())
+            SYSTEM_ERROR("spec. filedriver Open() failure!");
         errno = EACCES;
         return false;
     }

@@ -221,7 +221,7 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
         return;
     }
     current = name;
-    SetApplicationDir(path);
+    SetApplicationDir(path, false);
     setFollowed(true);
     const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
     std::vector<u8> command;
@@ -304,7 +304,7 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
         };
         isStored = carryOut(commands, CAppControl::StoreAppliReady, haveAllEnded) && isWhole(draft) &&
                    io::placeDirectory(path) == OK;
-        SetApplicationDir({});  // who still stores his part must not write into what is there
+        SetApplicationDir({}, false);
     }
     if (isStored) {
         const ModelLock model;

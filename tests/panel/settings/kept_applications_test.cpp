@@ -222,6 +222,20 @@ TEST_F(KeptApplications, AreLoadedWhateverBecomesOfAnotherPanel)
     });
 }
 
+// A panel that hung while all stored their parts goes on when its colleague has given up, and loads another application.
+TEST_F(KeptApplications, TakeNoPartThatComesLate)
+{
+    live([&](peer::Mainframe&) {
+        plug({});
+        ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
+        const Files files = disk->files();
+        EXPECT_EQ(carryOut(Store::LoadApplication), LOADED);
+        EXPECT_EQ(copy("/appfiles/upk", "/cpStore/upk.cp1"), ERROR);
+        EXPECT_EQ(io::writeWhole("/devFiles/devices.ini", "[Devices]\r\n"), ERROR);
+        EXPECT_TRUE(isSame(disk->files(), files));
+    });
+}
+
 // The mainframe hasn't noticed yet that it is gone.
 TEST_F(KeptApplications, AreSavedWithoutAPanelThatHasJustDied)
 {
