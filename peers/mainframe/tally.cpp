@@ -75,7 +75,7 @@ private:
 
     void source(TVideoInputNumber from)
     {
-        constexpr u8 FIRST_RECORDER = 0x89, RECORDERS = 6;
+        constexpr u8 FIRST_RECORDER = 0x89, RECORDERS = 6, HALF_ME_OUTPUTS[] = {0xA4, 0xB4};
         constexpr struct {
             u8 first, last;
             int bit;
@@ -87,7 +87,9 @@ private:
                 set(bit + from.input - first);
         if (from.input >= FIRST_RECORDER && from.input < FIRST_RECORDER + RECORDERS)
             set(TALLY_RECORDER + from.input - FIRST_RECORDER);
-        if (const u8 fed = GetMeOfInput(from.input); fed <= CD_HALF_ME)
+        if (from.input == HALF_ME_OUTPUTS[0] || from.input == HALF_ME_OUTPUTS[1])
+            me(CD_HALF_ME);
+        else if (const u8 fed = GetMeOfInput(from.input); fed < CD_HALF_ME)
             me(fed);
     }
 

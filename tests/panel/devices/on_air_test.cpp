@@ -22,7 +22,7 @@ protected:
     OnAir() : PanelStory(16) {}
 };
 
-constexpr int MES = 4, KEYERS = 4;
+constexpr int MES = 5, KEYERS = 4, ROWS = 4;  // the half M/E has no row of its own
 
 struct Chosen {  // for an M/E
     u8 program = 0, preset = 0;
@@ -90,9 +90,11 @@ TEST_F(OnAir, TheLampsTellWhatIsSeenInTheProgramme)
             for (int me = 0; me < MES; ++me)
                 for (int bus = 0; bus < 2; ++bus) {
                     const bool isSeen = seen.contains({me, 1 + bus});
-                    EXPECT_EQ(tally->isOnAir(tallyBlockOf(me) + TALLY_PROGRAM + bus), isSeen);
-                    EXPECT_EQ(isLit(static_cast<Address>(me << 12 | (0xF0 + 4 * bus))), isSeen)
-                        << "round " << round << ", M/E " << me << ", bus " << bus;
+                    EXPECT_EQ(tally->isOnAir(tallyBlockOf(me) + TALLY_PROGRAM + bus), isSeen) << "M/E " << me;
+                    if (me < ROWS) {
+                        EXPECT_EQ(isLit(static_cast<Address>(me << 12 | (0xF0 + 4 * bus))), isSeen)
+                            << "round " << round << ", M/E " << me << ", bus " << bus;
+                    }
                 }
             if (HasFailure())
                 return;
