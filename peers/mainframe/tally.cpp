@@ -3,6 +3,7 @@
 
 #include "com/core/database.h"
 #include "com/core/inputs.h"
+#include "com/devices/external_keyer.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
@@ -44,6 +45,9 @@ public:
         for (int i = 0; i < 4; ++i)
             if (isSeen(VC_KEY_1 + i))
                 keyer(mainframe.unit({number, static_cast<u8>(FIRST_KEYER + i)}).record<TKey>(), block, i);
+        for (int i = 0; number == CD_PP && i < 3; ++i)
+            if (isSeen(VC_EXTERNAL_1 + i))
+                keyerOutside(i);
     }
 
     void aux(int number)
@@ -65,6 +69,16 @@ private:
             bus(block + TALLY_KEYER_BUSES + 2 * number, key.fillSource);
         if (key.keyMode < CKey::PATTERN_KEY_1)
             bus(block + TALLY_KEYER_BUSES + 2 * number + 1, key.keySource);
+    }
+
+    void keyerOutside(int number)
+    {
+        const TCmdDestObj object{CD_PP, static_cast<u8>(CExternKey::FIRST_INSTANCE + number)};
+        const TExternKey& key = mainframe.unit(object).record<TExternKey>();
+        const int fill = TALLY_EXTERNAL_KEYS + 3 * number;
+        if (key.fillMatte == 0)
+            bus(fill, key.fillSource);
+        bus(fill + 1, key.keySource);
     }
 
     void bus(int bit, TVideoInputNumber from)

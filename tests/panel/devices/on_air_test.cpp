@@ -4,6 +4,7 @@
 #include "com/core/database.h"
 #include "com/messages/command.h"
 #include "com/core/tasks.h"
+#include "com/devices/external_keyer.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
@@ -100,6 +101,21 @@ TEST_F(OnAir, TheLampsTellWhatIsSeenInTheProgramme)
                 return;
         }
         mainframe.takeCommands();
+    });
+}
+
+TEST_F(OnAir, KeyersOutsideTheSwitcherCountToo)
+{
+    work([](peer::Mainframe& mainframe) {
+        constexpr Address KEYER = 0x0413, ME1_PROGRAM = 0x10F0;
+        mainframe.set({CD_PP, CExternKey::FIRST_INSTANCE}, CExternKey::FillSource, u32{0xA1});
+        for (const bool isSeen : {true, false}) {
+            mainframe.set({CD_PP, CTransi::INSTANCE}, CTransi::VCAmount, static_cast<u8>(VC_EXTERNAL_1),
+                          static_cast<s16>(isSeen ? VC_AMOUNT_MAX : 0));
+            look();
+            EXPECT_EQ(isLit(KEYER), isSeen);
+            EXPECT_EQ(isLit(ME1_PROGRAM), isSeen);
+        }
     });
 }
 
