@@ -299,6 +299,7 @@ static void showEffect(const Touch& touch)
 
 // --- preview ---------------------------------------------------------------------------------------------------------
 
+// A satellite panel may look at another keyer than the section works on: that stays with its own.
 static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
 {
     enum { OFF, COLOUR, BLACK_AND_WHITE, KINDS };
@@ -315,10 +316,10 @@ static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
             send(set(CKey::KeyPreview, (now + 1) % KINDS).to(keyer), 1);
     } else if (isPress) {
         section.wasChosenInPreview = false;
-        section.SetDelegation(touch.object);
+        section.SetDelegation(section.worksOn(electronics::Kind::key, touch.number));
     } else {
         const bool hasPermanent = permanentPreviewOf(keyer.cd) != 0;
-        section.SetDelegation(touch.object);
+        section.SetDelegation(section.worksOn(electronics::Kind::key, touch.number));
         if (!section.wasChosenInPreview)
             Section::SwitchPreview(keyer, now != BLACK_AND_WHITE ? BLACK_AND_WHITE : hasPermanent ? OFF : COLOUR);
         else if (!hasPermanent)

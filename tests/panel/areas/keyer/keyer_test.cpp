@@ -1,9 +1,11 @@
 // What an operator does with the keyers of an M/E.
 
 #include "com/model/keyer.h"
+#include "com/model/me_settings.h"
 #include "com/model/transition.h"
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/panel_rows.h"
+#include "panel/hardware/router.h"
 #include "tests/panel/story.h"
 
 namespace {
@@ -227,4 +229,19 @@ TEST_P(Keyers, AreStillChosenAfterARestart)
         EXPECT_EQ(worksOn(), KEYER_4);
     });
     work([&](peer::Mainframe&) { EXPECT_EQ(worksOn(), KEYER_4); });
+}
+
+TEST_P(Keyers, StayWithTheirKeyerWhenASatelliteLooksAtAnother)
+{
+    begin([&](peer::Mainframe& mainframe) {
+        constexpr TDelegation OTHER{CD_ME1, 0x20};
+        const auto worksOn = [] { return Section::GetInstance(3)->worksOn(electronics::Kind::key, Section::CHROMA); };
+        mainframe.set({CD_ME1, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview, u8{1});
+        look();
+        for (const bool isPressed : {true, false})
+            panelRouter().EvaluateButton(ROW_3 + Section::PREVIEW, isPressed, &OTHER);
+        look();
+        EXPECT_EQ(worksOn(), TDelegation(KEYER));
+        EXPECT_TRUE(isLit(KEY_2));
+    });
 }
