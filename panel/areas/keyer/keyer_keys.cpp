@@ -352,8 +352,8 @@ static void CopyKey(Section& section, int key, TCmdDestObj target)
 // While a priority key is held, each keyer gets the next lower place.
 static Press givePriority(Section& section, int button)
 {
-    const bool isPreview = section.IsButtonPressed(Section::PRIORITY);
-    if (!isPreview && !(isAmericanized() && section.IsButtonPressed(Section::FOREGROUND_FADE)))
+    const bool isPreview = section.isHeldWithTouch(Section::PRIORITY);
+    if (!isPreview && !(isAmericanized() && section.isHeldWithTouch(Section::FOREGROUND_FADE)))
         return goesOn;
     u8& next = isPreview ? section.nextPreviewPriority : section.nextFadePriority;
     send(set(isPreview ? CTransi::KeyPreviewPriority : CTransi::KeyPriority, std::min(button, 3), int{next})
@@ -407,7 +407,7 @@ static void workOn(const Section& section, TCmdDestObj keyer)
 {
     panelState().now.digipotGroupEnabled[section.row] = 1;
     CAutoDelegation().AutoDelegation(keyer, openMenus, section.row,
-                                     section.IsButtonPressed(Section::SPLIT) ? CKey::KeySource : CKey::FillSource);
+                                     section.isHeldWithTouch(Section::SPLIT) ? CKey::KeySource : CKey::FillSource);
 }
 
 static void CmdFunc_Key(Section& section, const Touch& touch)
@@ -416,7 +416,7 @@ static void CmdFunc_Key(Section& section, const Touch& touch)
     if (!isKeyerInUse(keyer))
         return;
     CopyKey(section, touch.number, keyer);
-    if (section.IsButtonPressed(Section::PREVIEW)) {
+    if (section.isHeldWithTouch(Section::PREVIEW)) {
         if (keyer.cd == panelState().keyDelegation(section.row) / KEYERS_OF_ME)
             section.TogglePermanentKeyPreviewKeyers(keyer);
         section.wasChosenInPreview = true;
@@ -443,7 +443,7 @@ static void CmdFunc_2nd(Section& section, const Touch& touch)
     if (mayDelegate(touch)) {
         chosen = before;
         CAutoDelegation().AutoDelegation(keyer, openMenus, section.row,
-                                         section.IsButtonPressed(Section::SPLIT) ? CKey::KeySource : CKey::FillSource);
+                                         section.isHeldWithTouch(Section::SPLIT) ? CKey::KeySource : CKey::FillSource);
     }
     chosen = static_cast<u8>(section.GetDelegationFromCdCo({keyer.cd, keyer.co}));
     leadKeyRows(section);

@@ -231,17 +231,27 @@ TEST_P(Keyers, AreStillChosenAfterARestart)
     work([&](peer::Mainframe&) { EXPECT_EQ(worksOn(), KEYER_4); });
 }
 
-TEST_P(Keyers, StayWithTheirKeyerWhenASatelliteLooksAtAnother)
+// A satellite panel looks at a keyer without leading the section there. What is held here is nothing to its keys.
+TEST_P(Keyers, ServeASatelliteToo)
 {
     begin([&](peer::Mainframe& mainframe) {
         constexpr TDelegation OTHER{CD_ME1, 0x20};
-        const auto worksOn = [] { return Section::GetInstance(3)->worksOn(electronics::Kind::key, Section::CHROMA); };
+        const auto pressThere = [&](Address key) {
+            for (const bool isPressed : {true, false})
+                panelRouter().EvaluateButton(key, isPressed, &OTHER);
+            look();
+        };
         mainframe.set({CD_ME1, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview, u8{1});
         look();
-        for (const bool isPressed : {true, false})
-            panelRouter().EvaluateButton(ROW_3 + Section::PREVIEW, isPressed, &OTHER);
-        look();
-        EXPECT_EQ(worksOn(), TDelegation(KEYER));
+        pressThere(ROW_3 + Section::PREVIEW);
+        EXPECT_NE(valueOf(OTHER.address(), CKey::KeyPreview), 0);
         EXPECT_TRUE(isLit(KEY_2));
+
+        panelState().personal->satPanelToCPDelegationEnabled = 1;
+        hold(ROW_3 + Section::PREVIEW);
+        pressThere(KEY_1);
+        release(ROW_3 + Section::PREVIEW);
+        look();
+        EXPECT_TRUE(isLit(KEY_1));
     });
 }
