@@ -75,6 +75,14 @@ TCmdDestObj CKeyGroup::keyerOn(int button) const
     return {target.cd, target.co};
 }
 
+int CKeyGroup::firstOn(int level) const
+{
+    int found = -1;
+    for (int button = KEYS_OF_LEVEL * level; found < 0 && button < KEYS_OF_LEVEL * (level + 1); ++button)
+        found = GetDelegationFromCdCo(keyerOn(button));
+    return found;
+}
+
 bool CKeyGroup::isOnLevel(TCmdDestObj keyer) const
 {
     const int first = panelState().IsKeyDelegationShifted(row) ? KEYS_OF_LEVEL : 0;
@@ -117,19 +125,22 @@ bool CKeyGroup::SetDelegation(const TDelegation& to)
     if (keyer < 0 || !IsGroupEnabled())
         return false;
     const TCmdDestObj old = GetCdCoFromDelegation(panelState().keyDelegation(row), 0).address();
-    if (row == 0 && panelState().IsKeyPPDelShiftable() && !isOnLevel(to.address())) {
-        u8& level = panelState().chosen.keyDelegationLevel[0];
-        level = level == 0;
-    }
-    panelState().keyDelegation(row) = static_cast<u8>(keyer);
+    choose(keyer);
     followPreview(old, to.address());
     return true;
 }
 
+void CKeyGroup::choose(int keyer)
+{
+    u8& level = panelState().chosen.keyDelegationLevel[0];
+    if (row == 0 && panelState().IsKeyPPDelShiftable() && !isOnLevel(GetCdCoFromDelegation(keyer, 0).address()))
+        level = level == 0;
+    panelState().keyDelegation(row) = static_cast<u8>(keyer);
+}
+
 void CKeyGroup::settle()
 {
-    const int now = GetDelegation(0);
-    u8& chosen = panelState().keyDelegation(row);
+    const int now = GetDelegation(0), chosen = panelState().keyDelegation(row);
     if (!IsGroupEnabled() || now < 0 || now == chosen)
         return;
     const TDelegation keyer = GetCdCoFromDelegation(now, 0);
@@ -137,7 +148,7 @@ void CKeyGroup::settle()
     if (valueOf(old, CKey::KeyPreview) != 0 || defaultPreviewOf(keyer.cd) == 1)
         SetDelegation(keyer);
     else
-        chosen = static_cast<u8>(now);
+        choose(now);
 }
 
 // Of another M/E it may not be known yet which keyers are in use, as while the panel starts.

@@ -48,6 +48,7 @@ public:
     int buttonOf(int key) const;  // as CControlpanelState::GetKeyTarget counts them; -1: the key chooses none
     TCmdDestObj keyerOn(int button) const;
     bool isOnLevel(TCmdDestObj keyer) const;  // of the two that the first row's keys may have
+    int firstOn(int level) const;             // its first keyer, as a delegation; -1: the M/E has none there
 
     bool isSplitting = false;  // the split key counts as held
 
@@ -69,6 +70,7 @@ public:
     u8 nextFadePriority = 0, nextPreviewPriority = 0;
 
 private:
+    void choose(int keyer);  // and shows the level on which it has a key
     void layersChanged(Arg me, Arg, Arg);
     void followPreview(TCmdDestObj old, TCmdDestObj now) const;
 

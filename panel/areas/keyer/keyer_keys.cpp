@@ -431,21 +431,21 @@ static void CmdFunc_Key(Section& section, const Touch& touch)
 // Each level remembers its keyer. The one of the other level leaves the preview, as with any choice.
 static void CmdFunc_2nd(Section& section, const Touch& touch)
 {
-    constexpr int KEYS_OF_LEVEL = 4;
-    const u8 before = panelState().keyDelegation(0);
     u8& level = panelState().chosen.keyDelegationLevel[0];
+    const int first = section.firstOn(level == 0);
+    if (first < 0)
+        return;
+    const u8 before = panelState().keyDelegation(0);
     level = level == 0;
     u8& chosen = panelState().keyDelegation(0);
-    TCmdDestObj keyer = section.GetCdCoFromDelegation(chosen, 0).address();
-    if (const TCmdDestObj first = section.keyerOn(level != 0 ? KEYS_OF_LEVEL : 0);
-        !section.isOnLevel(keyer) && section.GetDelegationFromCdCo({first.cd, first.co}) >= 0)
-        keyer = first;
+    const bool isThere = section.isOnLevel(section.GetCdCoFromDelegation(chosen, 0).address());
+    const u8 next = isThere ? chosen : static_cast<u8>(first);
     if (mayDelegate(touch)) {
         chosen = before;
-        CAutoDelegation().AutoDelegation(keyer, openMenus, section.row,
+        CAutoDelegation().AutoDelegation(section.GetCdCoFromDelegation(next, 0).address(), openMenus, section.row,
                                          section.isHeldWithTouch(Section::SPLIT) ? CKey::KeySource : CKey::FillSource);
     }
-    chosen = static_cast<u8>(section.GetDelegationFromCdCo({keyer.cd, keyer.co}));
+    chosen = next;
     leadKeyRows(section);
 }
 
@@ -470,6 +470,11 @@ static std::string choiceName(const Section& section, const Place& place)
     if (isKeyerInUse(keyer))
         return nameOfKeyer(keyer, section.GetMyCD());
     return section.row != 0 && button == LAST && !hasKeyer4(keyer.cd) ? "AUTO" : "";
+}
+
+static const char* secondLevelName(const Section& section, const Place&)
+{
+    return section.firstOn(1) >= 0 ? "2ND" : "";
 }
 
 // The keyers outside know nothing of the switcher's borders, patterns, masks and effects.
@@ -511,7 +516,7 @@ Rows CKeyGroup::keys() const
         {EFFECT,          "DPM", sends<CmdFunc_DPM>, calls<showEffect>},
         {FREEZE_FILL,     "FREEZE FILL", toggle(CKey::ColorCancel1), delegates<showFreeze>},
         {FUNCTIONS + CUT,          "CUT", sends<CmdFunc_Cut>},
-        {FUNCTIONS + SECOND_LEVEL, "2ND", calls<CmdFunc_2nd>},
+        {FUNCTIONS + SECOND_LEVEL, names<secondLevelName>, calls<CmdFunc_2nd>},
         {FUNCTIONS + CHOOSE_KEYER, names<choiceName>, first<useOtherwise>, calls<CmdFunc_Key>},
     });
     // clang-format on

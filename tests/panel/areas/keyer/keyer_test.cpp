@@ -147,6 +147,26 @@ TEST_F(KeyersOnTwoLevels, LeaveThePreviewWithTheirLevel)
     });
 }
 
+// Only program/preset has keyers on the second one.
+TEST_F(KeyersOnTwoLevels, ShowTheLevelThatTheirMeHas)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address ROW = 0x0200, SECOND_LEVEL = ROW + 0x15, FIRST = ROW + 0x16, SECOND = ROW + 0x17;
+        press(SECOND_LEVEL);
+        look();
+        EXPECT_TRUE(isLit(SECOND_LEVEL));
+        DelegateME(0, CD_ME1);
+        look();
+        EXPECT_TRUE(isLit(FIRST));
+        EXPECT_FALSE(isLit(SECOND_LEVEL));
+        press(SECOND);
+        press(SECOND_LEVEL);
+        look();
+        EXPECT_TRUE(isLit(SECOND));
+        EXPECT_EQ(Section::GetInstance(0)->worksOn(electronics::Kind::key, 0), (TDelegation{CD_ME1, 0x21}));
+    });
+}
+
 TEST_P(Keyers, MayBeInThePreviewForGood)
 {
     begin([&](peer::Mainframe& mainframe) {
