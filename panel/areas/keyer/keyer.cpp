@@ -130,10 +130,14 @@ bool CKeyGroup::SetDelegation(const TDelegation& to)
     return true;
 }
 
+// For a keyer of another M/E, which has no key, the level turns twice: it stays.
 void CKeyGroup::choose(int keyer)
 {
+    constexpr int LEVELS = 2;
+    const TCmdDestObj object = GetCdCoFromDelegation(keyer, 0).address();
+    const bool hasLevels = row == 0 && panelState().IsKeyPPDelShiftable();
     u8& level = panelState().chosen.keyDelegationLevel[0];
-    if (row == 0 && panelState().IsKeyPPDelShiftable() && !isOnLevel(GetCdCoFromDelegation(keyer, 0).address()))
+    for (int turn = 0; turn < LEVELS && hasLevels && !isOnLevel(object); ++turn)
         level = level == 0;
     panelState().keyDelegation(row) = static_cast<u8>(keyer);
 }

@@ -164,6 +164,9 @@ TEST_F(KeyersOnTwoLevels, ShowTheLevelThatTheirMeHas)
         look();
         EXPECT_TRUE(isLit(SECOND));
         EXPECT_EQ(Section::GetInstance(0)->worksOn(electronics::Kind::key, 0), (TDelegation{CD_ME1, 0x21}));
+        Section::GetInstance(0)->SetDelegation(TCmdDestObj{CD_PP, 0x24});  // as the side panel does
+        look();
+        EXPECT_TRUE(isLit(FIRST));
     });
 }
 
