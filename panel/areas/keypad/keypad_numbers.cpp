@@ -169,7 +169,10 @@ void CExtraGroup::SetMaKEMemoPause(bool on)
     u8& isPause = panelState().chosen.maKEMemoPauseMode;
     if (!on || isPause != 0) {
         isPause = 0;
-        return giveBack();
+        for (CExtraGroup* const keypad : all())  // another row's keypad may have it
+            if (keypad->mode() == MACRO_PAUSE)
+                keypad->giveBack();
+        return;
     }
     endEntries();
     isPause = 1;

@@ -27,6 +27,10 @@ INSTANTIATE_TEST_SUITE_P(On, Keypad, testing::Values(16, 20));
 class OnlyKeypad : public Keypad {};
 INSTANTIATE_TEST_SUITE_P(On, OnlyKeypad, testing::Values(24, 25, 28, 30));
 
+struct KeypadInEachRow : PanelStory {
+    KeypadInEachRow() : PanelStory(31) {}
+};
+
 }  // namespace
 
 TEST_P(Keypad, EntersADurationDigitByDigit)
@@ -166,5 +170,22 @@ TEST_P(OnlyKeypad, ServesTheOtherRowToo)
         look();
         EXPECT_EQ(keypad().mode(), Pad::APP_MEMORY);
         EXPECT_FALSE(isLit(DURATION));
+    });
+}
+
+// The panel takes one pause at a time. Asked for on another row, the entry ends where it is open.
+TEST_F(KeypadInEachRow, KeepsItsModeWhenThePauseOfAnotherRowEnds)
+{
+    work([&](peer::Mainframe&) {
+        Pad &second = *Pad::GetInstance(2), &last = *Pad::GetInstance(3);
+        last.enter(Pad::PLAYERS);
+        second.enter(Pad::MACROS);
+        second.SetMaKEMemoPause(true);
+        EXPECT_EQ(second.mode(), Pad::MACRO_PAUSE);
+        last.SetMaKEMemoPause(true);
+        EXPECT_EQ(last.mode(), Pad::PLAYERS);
+        EXPECT_EQ(second.mode(), Pad::MACROS);
+        last.SetMaKEMemoPause(true);
+        EXPECT_EQ(last.mode(), Pad::MACRO_PAUSE);
     });
 }
