@@ -267,11 +267,13 @@ static TCmdDestObj keyerOfFirstRow()
     return keyers != nullptr ? keyers->worksOn(electronics::Kind::digipot, 0).address() : TCmdDestObj{0xFF, 0xFF};
 }
 
+// After a start the panel knows what the positioner moves, not what it moved before.
 static void CmdFunc_DelDPM(Section& section, const Touch&)
 {
     const TCmdDestObj keyer = keyerOfFirstRow();
+    const int now = panelState().chosen.positionerDelegation;
     if (keyer.cd > CD_ME3 || !Range(FIRST_KEYER, LAST_KEYER).has(keyer.co) ||
-        !section.choose(effectOf(keyer, section.lastEffect)))
+        !section.choose(effectOf(keyer, isEffect(now) ? now : section.lastEffect)))
         return;
     const auto [cd, co] = target(section.lastEffect).object;
     const EffectParameter& parameter = effectParameter(section.lastEffect);

@@ -155,6 +155,17 @@ TEST_P(Joystick, StandsOnTheMeOfTheMenuPanel)
     });
 }
 
+TEST_P(Positioner, MovesTheSameParameterOfAnotherEffectAfterAStart)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address EFFECT = 0x5706;
+        constexpr int ROTATION_IN_ME2 = 344;
+        panelState().chosen.positionerDelegation = ROTATION_IN_ME2;  // all that a start finds
+        press(EFFECT);
+        EXPECT_EQ(positioner::nameOf(CTrackballGroup::GetInstance()->GetDelegation()), "P/P DPM1 Tgt Rot");
+    });
+}
+
 struct WithKeyWipeKey : PanelStory {
     WithKeyWipeKey() : PanelStory(MODEL) {}
     static constexpr int MODEL = 26;
