@@ -26,6 +26,7 @@
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/transition/command_log.h"
+#include "panel/areas/wipe/wipe_section.h"
 #include "panel/drive/drive.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
@@ -190,6 +191,7 @@ class Panel final : public PanelPort {
         panelLamps().EnableDrive(true);
         panelDisplays().SetAccessLevel(CDisplay::ALL);
         DriveMEDelegation();
+        findPattern();
         panelRouter().DriveControlAreaGroups();
     }
     void drive(const CMessageTarget& object, u8 kw) override { driveFrom(object, kw); }

@@ -137,6 +137,16 @@ void followPattern(TCmdDestObj object, u8 keyword)
         chosen.wipeTrickLevel = static_cast<u8>(level);
 }
 
+// A generator keeps the number of a user wipe while plain patterns follow, so the level stays that has the pattern.
+void findPattern()
+{
+    const TControlPanel& chosen = panelState().chosen;
+    const TCmdDestObj object = Section::objectOf(chosen.wipeDelegation);
+    const CWipe* const wipe = CDataBase::GetInstance()->GetEntry(object);
+    if (wipe == nullptr || !isOnLevel(wipe->record<TWipe>().patNo, chosen.wipeTrickLevel))
+        followPattern(object);
+}
+
 // The keys stand in rows of five, the tricks are counted down the columns.
 static int trickOf(const Place& place) { return 6 * (place.index % 5) + place.index / 5; }
 static int effectOn(const Place& place) { return Section::TRICKS * place.object.level + trickOf(place); }

@@ -27,3 +27,4 @@ u16 GetPatternIndex(int level, int trick);  // 0: there is none
 
 // The keys show the level on which the object's pattern stands, if they show this object.
 void followPattern(TCmdDestObj object, u8 keyword = 0);
+void findPattern();  // at a start: it may be another one than before

@@ -86,6 +86,23 @@ TEST_P(Wipes, AreFollowedToTheirLevel)
     });
 }
 
+TEST_P(Wipes, AreFoundAgainWhenThePanelConnects)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr int MINUTE = 12'000;
+        press(PP_WIPE_1);
+        press(LEVEL_1);
+        look();
+        EXPECT_TRUE(isLit(LEVEL_1) && !isLit(TRICK));
+        mainframe.plug(false);
+        EXPECT_TRUE(waitFor(MINUTE, [&] { return !mainframe.waitForPanel(0); }));
+        mainframe.plug(true);
+        EXPECT_TRUE(mainframe.waitForPanel(MINUTE));
+        look();
+        EXPECT_TRUE(isLit(TRICK) && !isLit(LEVEL_1));
+    });
+}
+
 // Each channel of the internal DVE runs an effect of its own, whichever was loaded last.
 TEST_P(Wipes, ShowTheEffectOfAChannel)
 {
