@@ -142,8 +142,11 @@ void CKeyGroup::choose(int keyer)
     panelState().keyDelegation(row) = static_cast<u8>(keyer);
 }
 
+// Where one section serves the whole panel, those of the other rows have no keys, and leave the previews alone.
 void CKeyGroup::settle()
 {
+    if (row != 0 && hasOneKeyerSection())
+        return;
     const int now = GetDelegation(0), chosen = panelState().keyDelegation(row);
     if (!IsGroupEnabled() || now < 0 || now == chosen)
         return;

@@ -194,6 +194,29 @@ TEST_P(Keyers, MayBeInThePreviewForGood)
     });
 }
 
+// Where there is one section for the M/E of the menu, the rows change their M/Es without it.
+struct KeyersOfTheMenu : PanelStory, testing::WithParamInterface<int> {
+    KeyersOfTheMenu() : PanelStory(GetParam()) {}
+};
+INSTANTIATE_TEST_SUITE_P(On, KeyersOfTheMenu, testing::Values(30, 31));
+
+TEST_P(KeyersOfTheMenu, StayInThePreviewWhenARowTurnsToTheirMe)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr Address SECOND_KEYER = 0x0215, MENU_ME_2 = 0x5C09;
+        mainframe.set({CD_ME2, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview, u8{1});
+        press(MENU_ME_2);
+        press(SECOND_KEYER);
+        look();
+        EXPECT_NE(valueOf({CD_ME2, 0x21}, CKey::KeyPreview), 0);
+        for (const u8 me : {CD_ME1, CD_ME2})
+            DelegateME(3, me);
+        look();
+        EXPECT_EQ(valueOf({CD_ME2, 0x20}, CKey::KeyPreview), 0);
+        EXPECT_NE(valueOf({CD_ME2, 0x21}, CKey::KeyPreview), 0);
+    });
+}
+
 TEST_P(Keyers, TellWhichOneLiesOnTop)
 {
     begin([&](peer::Mainframe& mainframe) {
