@@ -5,6 +5,7 @@
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
 #include "com/system/system.h"
+#include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/hardware/lamps.h"
@@ -110,9 +111,9 @@ Shown macroAux(int delegation)
 // The bus of a program/preset section that works for keys: it shows the keyer that its own keys are led to.
 Shown keyRow(int row)
 {
-    const TControlPanel::MaKE& macros = panelState().maKE(row);
-    if (macros.isOn != 0)
-        return macroAux(macros.auxDelegation);
+    const CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row);
+    if (keys != nullptr && panelState().maKE(row).isOn != 0)
+        return macroAux(keys->GetMaKEMemoAuxDelegation());
     constexpr int FIRST_KEY = 0x9F;
     const TDelegation object =
         panelRouter().worksOn(electronics::Kind::key, electronics::addressOf(electronics::BUSES, FIRST_KEY, row));

@@ -4,6 +4,7 @@
 #include "com/model/keyer.h"
 #include "com/settings/application_settings.h"
 #include "panel/areas/bus_rows/key_row.h"
+#include "panel/areas/on_air.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
@@ -305,6 +306,22 @@ TEST_F(KeysOfTheKeyRow, ChooseWhatItServes)
         shows(UTILITY, "PPU1");
         shows(KEYER_2, "DSK2");
         EXPECT_FALSE(isLit(AUX_2) || isLit(PAGE) || isLit(UTILITY));
+    });
+}
+
+// The lamp beside the row stands for the bus that its keys work on, also after the row has changed its M/E.
+TEST_F(KeysOfTheKeyRow, TellWhetherTheirBusIsOnAir)
+{
+    constexpr Address UTILITY = 0xB4, ON_AIR = 0xF8;
+    constexpr int UTILITY_OF_ME1 = 81;
+    work([&](peer::Mainframe&) {
+        press(UTILITY);
+        onAirSource(OF_ALL_MES, UTILITY_OF_ME1).isOnAir = true;
+        for (const u8 me : {CD_PP, CD_ME1, CD_PP}) {
+            DelegateME(0, me);
+            look();
+            EXPECT_EQ(isLit(ON_AIR), me == CD_ME1) << int{me};
+        }
     });
 }
 
