@@ -84,7 +84,8 @@ int CMfEnvironment::RecallEnvironment(std::span<const u8> stored, unsigned versi
 
 // --- standards and references --------------------------------------------------------------------------------------
 
-// Older mainframes send a byte. A standard that isn't known changes nothing.
+// Older mainframes send a byte. A standard that isn't known changes nothing. A new one is in force at once: the times and
+// areas that the mainframe tells next are meant for it.
 void CMfEnvironment::setStandard(CVideoObjectMsg& msg, const Keyword& row)
 {
     const u8 code[] = {msg.data.empty() ? u8{0} : msg.data[0], 0};
@@ -94,6 +95,8 @@ void CMfEnvironment::setStandard(CVideoObjectMsg& msg, const Keyword& row)
         apply(row, msg, data);
     else
         msg.refuse();
+    if (row.kw == CurrentStandard && msg.changed && !msg.bfd.inMainframe)
+        driveStandard();
 }
 
 static bool isWhole(const CVideoObjectMsg& msg, std::size_t size)

@@ -183,4 +183,24 @@ TEST_F(RecorderTest, AreasLieInsideEachOther)
     });
 }
 
+// What the mainframe tells after a new standard is meant for it, although the panel shows both only later.
+TEST_F(RecorderTest, ANewStandardIsInForceAtOnce)
+{
+    runModel([] {
+        auto& environment = get<CMfEnvironment>(CMfEnvironment::ADDRESS);
+        const CRamRecChannel& channel = get<CRamRecChannel>(CHANNEL);
+        for (const u8 standard : {0x0D, 0x0C}) {  // of 50 and 60 fields
+            tell(environment, CMfEnvironment::CurrentStandard, {standard, 0}, AC_ANSWER, Tell::driven);
+            send(CHANNEL, CRamRecChannel::ActiveAreaPlayOutPosX, AC_ANSWER, {100, 0});
+            send(CHANNEL, CVqVtrDev::InMark, AC_ANSWER, {1, 0, 0, 1, 0x27});
+        }
+        CVideoObjectMsg drive;
+        drive.bfd.drive = true;
+        for (int position = 0; environment.DriveDevice(drive, position);) {
+        }
+        EXPECT_EQ(channel.record<TRamRecChannel>().playStart[0], 100);
+        EXPECT_TRUE(channel.hasInMark());
+    });
+}
+
 }  // namespace
