@@ -41,7 +41,7 @@ static constexpr auto functions = [] {
 CGPI::Message CGPI::messageOf(u16 function, u8 application)
 {
     const auto header = [](EArgClass argumentClass) { return static_cast<u8>(argumentClass << 5 | 4); };
-    if (!std::ranges::binary_search(functions, u32{function}))
+    if (function == 0 || !std::ranges::binary_search(functions, u32{function}))
         return {};
     if (function == APPLICATION_RUNS)
         return {header(AC_SET_ABSOLUTE), CD_MASTER_MEMORY, application, CMemo::Operation, CMemo::AUTO};
