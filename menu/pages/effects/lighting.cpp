@@ -17,7 +17,12 @@ constexpr char s_shading[] = "Shading", s_position[] = "Pos / Rot", s_attributes
 
 // --- which light, of which type, and whose path ---
 
-enum Type { off = 1, point = 2, bar = 4, plane = 8, anyType = off | point | bar | plane, lit = anyType & ~off };
+// clang-format off
+enum Type {
+    off = 1, point = 2, bar = 4, plane = 8,
+    placed = point | bar, turned = bar | plane, lit = placed | turned, anyType = off | lit,
+};
+// clang-format on
 constexpr int TYPES = 4;
 constexpr int of(int light, int types) { return types << TYPES * light; }
 enum Path { shading = 1 << 16, ofPosition = 1 << 17, ofAttributes = 1 << 21 };  // those of the four lights follow
@@ -26,6 +31,13 @@ int s_light = 0;
 constexpr u8 numbered(CTECommonVidObj::Kw first, int light) { return static_cast<u8>(first + light); }
 
 enum Group { AMBIENT, POSITION, ROTATION, APPEARANCE, FLARE, LIGHT_COLOUR, FLARE_COLOUR, CURVE };
+
+int typeNow()
+{
+    const int type =
+        CYMParameter({.type = MOT_TECHAN, .kw = numbered(Light1, s_light), .index = LIGHT_TYPE}).GetIntValue();
+    return type > 0 && type < TYPES ? 1 << type : off;
+}
 
 int s_values = AMBIENT;  // that were opened last
 void closeCurve()
@@ -39,9 +51,7 @@ int lightNow()
 {
     if (const int open = openGroup(CYMenuEditTEFXLighting); open >= 0 && open != CURVE)
         s_values = open;
-    const int type =
-        CYMParameter({.type = MOT_TECHAN, .kw = numbered(Light1, s_light), .index = LIGHT_TYPE}).GetIntValue();
-    const int light = of(s_light, type > 0 && type < TYPES ? 1 << type : off);
+    const int light = of(s_light, typeNow());
     const std::array now{light, int{workedOn(Last::ME)}, int{workedOn(Last::TRANSFORM_CHANNEL)}};
     static std::array before = now;
     if (std::exchange(before, now) != now)
@@ -61,12 +71,13 @@ constexpr Behaviour choosesLight{
     .choose = [](const Control&, double light) { s_light = static_cast<int>(light); },
 };
 
-// The positioner moves or turns the light whose place is on the knobs.
+// The positioner moves or turns the light whose place is on the knobs. One that has just been chosen may have none.
 TDelegation lightPosition()
 {
     constexpr u8 PLACE = 21;
     const int open = openGroup(CYMenuEditTEFXLighting);
-    if (open != POSITION && open != ROTATION)
+    const int types = open == POSITION ? placed : open == ROTATION ? turned : 0;
+    if ((typeNow() & types) == 0)
         return {};
     return TDelegation{workedOn(Last::ME), workedOn(Last::TRANSFORM_CHANNEL), numbered(Light1, s_light)}.withOption(
         PLACE + open - POSITION + 2 * s_light);
@@ -121,8 +132,8 @@ constexpr Layout ATTRIBUTES{
 #define LIGHT(light)                                                                                                                        \
     {frame({210, 8, 110, 100}, "Light Type").on(of(light, anyType)),                                                                        \
      {popup({10, 4}, "Light Type", ofLight<light>(LIGHT_TYPE))}},                                                                           \
-    {frame({10, 218, 110, 90}, "Position").on(of(light, point | bar)), AXES<light, POSITION, POSITION_X>},                                  \
-    {frame({10, 313, 110, 90}, "Rotation").on(of(light, bar | plane)), AXES<light, ROTATION, LIGHT_ROTATION_X>},                            \
+    {frame({10, 218, 110, 90}, "Position").on(of(light, placed)), AXES<light, POSITION, POSITION_X>},                                       \
+    {frame({10, 313, 110, 90}, "Rotation").on(of(light, turned)), AXES<light, ROTATION, LIGHT_ROTATION_X>},                                 \
     {frame({125, 228, 270, 175}, "").on(of(light, lit)), ATTRIBUTES<light>},                                                                \
     toggle({130, 138}, "Indep.\nFlare\nIntensity", ofLight<light>(INDEPENDENT_FLARE)).on(of(light, lit)),                                   \
     {frame(PATH_FRAME, "").on(ofPosition << light), PATH<s_position, static_cast<CTECommonVidObj::Kw>(Light1PositionPath + light), CURVE>}, \

@@ -254,6 +254,10 @@ TEST_F(Effects, GiveThePositionerWhatIsOpened)
         look();
         EXPECT_EQ(moved(POSITION), "ME1 DPM1 Lig1Pos");
         EXPECT_EQ(moved(ROTATION), "ME1 DPM1 Lig1Rot");
+        hand::touch("Light 1");
+        hand::touch("Light 2");
+        look();
+        EXPECT_EQ(positioner::nameOf(panelState().chosen.positionerDelegation), "ME1 DPM1 Lig1Rot") << "it is off";
 
         // Somebody leads it elsewhere, and the page that is shown takes it back.
         constexpr int SPIN = 6;
