@@ -300,10 +300,13 @@ bool CMpControlPanel::CheckMEDelegation()
             change(row, firstFor(row));
     if (!mayShow(MENU_PANEL, now.norvexYMPDelegation)) {
         const u8 first = firstFor(MENU_PANEL);
-        now.norvexYMPDelegation = first != NONE ? first : 0;
         isChanged = true;
-        if (panelModel() == 26)
-            change(0, first);
+        // The touch screen's pages go there too, and the positioner.
+        if (first == NONE || !CAutoDelegation::DelegateToYMenu({first})) {
+            now.norvexYMPDelegation = first != NONE ? first : 0;
+            if (panelModel() == 26)
+                change(0, first);
+        }
     }
     if (isChanged)
         CCommandSender().Send(TO_SIDE_PANEL, AC_READ, address, MEDelegation);

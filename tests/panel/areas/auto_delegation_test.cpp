@@ -113,6 +113,12 @@ TEST_F(AutoDelegation, WakesTheSectionsThatFollowTheMenuPanel)
             panelState().SetGroupEnabled(section, false);
         EXPECT_TRUE(CAutoDelegation::DelegateToYMenu({2}));
         EXPECT_TRUE(panelState().IsGroupEnabled(KEYER) && panelState().IsGroupEnabled(KEYPAD));
+
+        CAutoDelegation::GetAndResetYMenuDelegation();
+        panelState().application->meDelEnableMask = ~(1u << (5 * CMpControlPanel::MENU_PANEL + 2));
+        EXPECT_TRUE(CMpControlPanel::find()->CheckMEDelegation());
+        EXPECT_EQ(panelState().chosen.norvexYMPDelegation, CD_PP);
+        EXPECT_EQ(CAutoDelegation::GetAndResetYMenuDelegation().cd, CD_PP) << "the pages go there too";
     });
 }
 
