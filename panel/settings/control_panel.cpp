@@ -42,7 +42,7 @@ const KeywordTable& CMpControlPanel::keywords()
         {TMemoKeypadActivate, AT(T, tmemoKeypadActive), onOff, 0, {.actuate = call<&P::activateKeypad>}},
         {AutoDelegation,      {.actuate = call<&P::delegate>, .answer = call<&P::answerDelegation>}},
         {MEDelegation,        AT(T, meDelegation),      oneOf(mes), {0, 1}, {.actuate = call<&P::delegateME>,
-                              .answer = call<&P::answerRows>}},
+                              .check = call<&P::checkMEs>, .answer = call<&P::answerRows>}},
         {MemoDelegation,      AT(T, memoDelegation),    onOff, 1, {.actuate = call<&P::delegateMemory>,
                               .check = call<&P::checkMemories>, .answer = call<&P::answerRows>}},
         {MappingDve,          AT(T, wipeDve),           oneOf(dves), {1, 1}, {.manner = together,
@@ -243,6 +243,14 @@ void CMpControlPanel::answerRows(CVideoObjectMsg& msg, const Keyword& row)
     const TControlPanel& now = record<TControlPanel>();
     const auto values = byPanelRow(row.kw == MEDelegation ? now.meDelegation : now.memoDelegation);
     answer(msg, std::span(values).first(panelKeys().rows));
+}
+
+// The rows of a small panel begin with the first M/Es, which each mainframe has.
+void CMpControlPanel::checkMEs(CVideoObjectMsg& msg, const Keyword& row)
+{
+    msg.returnValue = check(row, msg.bfd.andInit);
+    for (int i = 0; msg.bfd.andInit && i < panelKeys().rows; ++i)
+        record<TControlPanel>().meDelegation[recordRow(i)] = static_cast<u8>(i);
 }
 
 void CMpControlPanel::checkMemories(CVideoObjectMsg& msg, const Keyword& row)

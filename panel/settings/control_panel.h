@@ -40,6 +40,7 @@ private:
     void answerDelegation(CVideoObjectMsg& msg, const Keyword&);
     void delegateME(CVideoObjectMsg& msg, const Keyword& row);
     void delegateMemory(CVideoObjectMsg& msg, const Keyword& row);
+    void checkMEs(CVideoObjectMsg& msg, const Keyword& row);
     void checkMemories(CVideoObjectMsg& msg, const Keyword& row);
     void answerRows(CVideoObjectMsg& msg, const Keyword& row);
     void mapDve(CVideoObjectMsg& msg, const Keyword& row);

@@ -216,6 +216,17 @@ TEST_F(PanelTest, TheMenuAndOtherPanelsWorkThePanel)
     });
 }
 
+// A mainframe with few M/Es has none of the last ones.
+TEST_F(PanelTest, ASmallPanelBeginsWithTheFirstMEs)
+{
+    std::ofstream(folder + "/board.ini") << "type = 0x1F\n";
+    runPanel([&] {
+        panel().SetStateDataToDefault('o');
+        const auto& mes = panelState().chosen.meDelegation;
+        EXPECT_EQ(std::tuple(mes[0], mes[2], mes[3]), std::tuple(0, 1, 2));
+    });
+}
+
 TEST_F(PanelTest, WhateverArrivesNothingMustBeRepaired)
 {
     runPanel([&] {

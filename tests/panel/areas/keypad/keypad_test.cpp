@@ -162,11 +162,11 @@ TEST_P(OnlyKeypad, ServesTheOtherRowToo)
     work([&](peer::Mainframe& mainframe) {
         constexpr Address DURATION = 0x310D, AUTO = 0x3110;
         press(DURATION);
-        EXPECT_EQ(line(), "TD ME3 AUTO  100");
+        EXPECT_EQ(line(), "TD ME1 AUTO  100");
         EXPECT_TRUE(isLit(DURATION));
         type({5});
         press(AUTO);
-        EXPECT_EQ(mainframe.takeCommands(), "set ME3_TRANSI 10[0] = 5\nevent ME3_TRANSI 5: 00\n");
+        EXPECT_EQ(mainframe.takeCommands(), "set ME1_TRANSI 10[0] = 5\nevent ME1_TRANSI 5: 00\n");
         look();
         EXPECT_EQ(keypad().mode(), Pad::APP_MEMORY);
         EXPECT_FALSE(isLit(DURATION));
