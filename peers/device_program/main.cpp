@@ -17,7 +17,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr const char* USAGE = R"(device satellite          a panel for port 1 or 2
-    press GROUP,KEY  hold, release  turn GROUP,DIGIPOT,CLICKS  move GROUP,FADER,9999  learn
+    press GROUP,KEY  hold, release  turn GROUP,DIGIPOT,CLICKS  move GROUP,FADER,4095  learn
     A key does nothing until it has learned a key of the main panel. Type "learn" and "hold 0,3", press the key there,
     and type "release 0,3" and "learn".
 device aux                an aux control panel for port 2

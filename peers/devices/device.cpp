@@ -44,9 +44,16 @@ void Satellite::turn(u8 group, u8 digipot, int clicks)
     say({'D', group, digipot, u8(clicks < 0 ? '-' : '+'), u8(size16 >> 8), u8(size16)});
 }
 
+// As by hand, through the places between: a lever that jumps leads no picture.
 void Satellite::move(u8 group, u8 fader, int position)
 {
-    say({'A', group, fader, u8(position / 100), u8(position % 100)});
+    constexpr int STEP = FADER_END / 16;
+    int& place = places[{group, fader}];
+    const int from = place, way = std::clamp(position, 0, FADER_END) - from, steps = std::max(std::abs(way) / STEP, 1);
+    for (int step = 1; step <= steps; step++) {
+        place = from + way * step / steps;
+        say({'A', group, fader, u8(place / 100), u8(place % 100)});
+    }
 }
 
 // The last two buttons of the first group together begin and end it.

@@ -59,12 +59,13 @@ public:
     struct Size {
         u8 groups = 1, buttons = 24, displays = 24, digipots = 4, faders = 1;
     };
+    static constexpr int FADER_END = 4095;
     Satellite(Size itsSize, u16 firstNumber) : Device(firstNumber), size(itsSize) {}
 
     void press(u8 group, u8 button) { say({'P', group, button}); }
     void release(u8 group, u8 button) { say({'R', group, button}); }
     void turn(u8 group, u8 digipot, int clicks);
-    void move(u8 group, u8 fader, int position);  // 0 to 9999
+    void move(u8 group, u8 fader, int position);
     void toggleLearning();
 
     u8 lamp(u8 group, u8 button) const;
@@ -84,6 +85,7 @@ private:
     const Size size;
     std::map<std::pair<u8, u8>, u8> lamps;
     std::map<std::pair<u8, u8>, std::string> texts;
+    std::map<std::pair<u8, u8>, int> places;  // of the faders
 };
 
 // Keys for the sources of a bus, and keys that choose the bus.

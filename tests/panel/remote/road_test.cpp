@@ -53,6 +53,13 @@ protected:
         return data;
     }
 
+    static void startSatellite()
+    {
+        set(CSatPanel::ADDRESS, CSatPanel::Type, named("serial"));
+        set(CSatPanel::ADDRESS, CSatPanel::Port, {1});
+        taskDelay(600);
+    }
+
     // On the polled bus of the second port, in use.
     static constexpr TCmdDestObj PANEL{CD_AUX_PANEL, 0x21};
     struct AuxPanel {
@@ -207,12 +214,9 @@ TEST_P(Switching, WhateverHappenedTheDevicesWorkFortySecondsLater)
 TEST_F(SerialRoad, AKeyOfTheSatelliteTakesItsSourceToAir)
 {
     workWithServices([](peer::Mainframe& mainframe) {
-        constexpr TCmdDestObj SATELLITE{CD_SATELLITE_PANEL, 1};
         device::Satellite satellite({}, 7);
         Line line(1, satellite);
-        set(SATELLITE, CSatPanel::Type, named("serial"));
-        set(SATELLITE, CSatPanel::Port, {1});
-        taskDelay(600);
+        startSatellite();
         satellite.toggleLearning();
         taskDelay(50);
         EXPECT_GT(satellite.beeps, 0);
@@ -250,6 +254,32 @@ TEST_F(SerialRoad, AKeyOfTheSatelliteTakesItsSourceToAir)
         EXPECT_NE(mainframe.takeCommands(), "") << "what it has learned survives a restart";
         EXPECT_TRUE(isLit(PROGRAM_KEY));
         EXPECT_TRUE(satellite.lamp(0, 3));
+    });
+}
+
+TEST_F(SerialRoad, ALeverOfTheSatelliteLeadsThePicture)
+{
+    workWithServices([](peer::Mainframe&) {
+        constexpr Address LEVER = 0x1100, NEXT_ON_PRESET = 0x1057, NEXT_ON_PROGRAM = PROGRAM_KEY + 1;
+        device::Satellite satellite({}, 7);
+        Line line(1, satellite);
+        startSatellite();
+        satellite.toggleLearning();
+        satellite.move(0, 0, satellite.FADER_END / 2);
+        taskDelay(50);
+        move(LEVER, electronics::FADER_MIDDLE);
+        move(LEVER, 0);
+        satellite.toggleLearning();
+        satellite.move(0, 0, 0);
+        taskDelay(50);
+
+        press(PROGRAM_KEY);
+        press(NEXT_ON_PRESET);
+        satellite.move(0, 0, satellite.FADER_END);
+        taskDelay(50);
+        look();
+        EXPECT_TRUE(isLit(NEXT_ON_PROGRAM));
+        EXPECT_FALSE(isLit(PROGRAM_KEY));
     });
 }
 
