@@ -268,7 +268,7 @@ bool CMpControlPanel::mayShow(int row, u8 me) const
 
 static void showMe(int row, u8 me)
 {
-    if (panelModel() == 26)  // its one row shows the M/E of the menu panel
+    if (panelModel() == 26 && row == 0)  // its one row shows the M/E of the menu panel
         CAutoDelegation::DelegateToYMenu({me});
     else
         DelegateME(row, me);

@@ -1,5 +1,6 @@
 #include "menu/pages/pages.h"
 #include "panel/areas/auto_delegation.h"
+#include "panel/settings/control_panel.h"
 
 #include "com/effects/channel.h"
 #include "com/model/keyer.h"
@@ -154,6 +155,13 @@ TEST(Pages, FollowThePanel)
         worksOn(CD_ME2, 0x21, MID_KEY_MASK);
         EXPECT_EQ(menu.title(), "ME2 Key Wipe 1 - Pattern Select - Basic + ...") << "only the M/E follows";
         menu.home().ToggleMenuLock();
+
+        worksOn(CD_ME1, 0x22, MID_KEY_MODE);
+        constexpr int ME1_OF_MENU = 5 * CMpControlPanel::MENU_PANEL + CD_ME1;
+        panelState().application->meDelEnableMask = panelState().application->meDelEnableMask & ~(1 << ME1_OF_MENU);
+        EXPECT_TRUE(CMpControlPanel::find()->CheckMEDelegation());
+        settle(menu.application);
+        EXPECT_EQ(menu.title(), "PP Key 3 - Mode - Luminance Key") << "no longer allowed";
     });
 }
 
