@@ -197,6 +197,16 @@ char CMessageTarget::KeywordType(int kw) const
     return isOfPanel() && letter != '-' ? static_cast<char>(letter | 0x20) : letter;
 }
 
+void keepWhatStays(const KeywordTable& keywords, std::span<const u8> before, std::span<u8> recalled)
+{
+    for (const Keyword& row : keywords.rows)
+        for (std::size_t i = 0; (row.special.manner & stays) != 0 && i < row.field.count; ++i) {
+            const std::size_t place = row.field.offset + i * row.field.distance;
+            if (row.field.state == State::operational && place + row.field.size <= recalled.size())
+                std::ranges::copy(before.subspan(place, row.field.size), recalled.subspan(place).begin());
+        }
+}
+
 // --- a message ---------------------------------------------------------------------------------------------------
 
 void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)

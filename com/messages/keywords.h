@@ -268,6 +268,9 @@ struct KeywordTable {
     std::span<const Keyword> of(u8 kw) const { return rows.subspan(starts[kw], starts[kw + 1] - starts[kw]); }
 };
 
+// What a recall from a memory leaves as it is goes back into the record that it has brought.
+void keepWhatStays(const KeywordTable& keywords, std::span<const u8> before, std::span<u8> recalled);
+
 // In place of an actuation: the value can only be read.
 inline constexpr Step readOnly = [](CMessageTarget&, CVideoObjectMsg& msg, const Keyword&) { msg.refuse(); };
 

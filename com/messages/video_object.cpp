@@ -249,12 +249,8 @@ int CVideoObject::RecallExtra(std::span<const u8> stored, unsigned modifiers)
     const auto count = std::min(stored.size(), live.size());
     std::ranges::copy(live, scratch.begin());
     std::ranges::copy(stored.first(count), live.begin());
-    for (const Keyword& row : keywords.rows)
-        if ((row.special.manner & stays) != 0 && row.field.state == State::operational && (modifiers & FROM_FILE) == 0)
-            for (int i = 0; i < row.field.count; ++i) {
-                const auto kept = bytes(row.field, i);
-                std::copy_n(scratch.begin() + (kept.data() - live.data()), kept.size(), kept.begin());
-            }
+    if ((modifiers & FROM_FILE) == 0)
+        keepWhatStays(keywords, std::span(scratch).first(live.size()), live);
     CVideoObjectMsg msg;
     msg.destination = address;
     msg.bfd.drive = msg.bfd.fromMemo = true;

@@ -435,12 +435,12 @@ Contents Memory::recalled(const Contents& stored) const
         const TCmdDestObj target{isRelocated ? state().relocation[1] : source.cd, source.co};
         if (isRelocated ? source.cd != state().relocation[0] : !touches(source))
             continue;
-        if (CDataBase::GetInstance()->GetEntryMsgTarget(target) == nullptr)
-            continue;
-        const Bytes now = contentsOf(mainframe, target);
-        if (now.size() != record.size())
+        const CMessageTarget* const original = CDataBase::GetInstance()->GetEntryMsgTarget(target);
+        const Bytes now = original != nullptr ? contentsOf(mainframe, target) : Bytes();
+        if (original == nullptr || now.size() != record.size())
             continue;
         Bytes& wanted = all[target.word()] = record;
+        keepWhatStays(original->keywordTable(), now, wanted);
         for (const auto& [first, last, kw, offset, size] : CROSSPOINTS)
             if (target.cd <= CD_HALF_ME && target.co >= first && target.co <= last && !touches(target, kw))
                 std::ranges::copy(std::span(now).subspan(offset, size),

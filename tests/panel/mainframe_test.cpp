@@ -11,6 +11,7 @@
 #include "com/model/async_detector.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/bus_correction.h"
+#include "com/model/color_background.h"
 #include "com/model/crossbar.h"
 #include "com/model/input.h"
 #include "com/model/keyer.h"
@@ -424,6 +425,15 @@ TEST_F(RunningPanel, SeesRecallsLeaveAloneWhatTheyShall)
         ask({MASTER, M::Undo, EVENT, {}, OTHER_CROSSBAR, CCrossbar::SetProgram, 0});
         say({MASTER, M::UndoEnable, SET, {0}});
         ask({MASTER, M::Undo, EVENT, {}, OTHER_CROSSBAR, CCrossbar::SetProgram, 0});
+
+        constexpr TCmdDestObj BACKGROUND{CD_ME1, CColorBackground::OF_ME};
+        say({MASTER, M::StoreSnapshot, EVENT, {6, 0xFE, 0xFF, 0}});
+        say({BACKGROUND, CColorBackground::ColGenPosition, SET, {1, 0}});
+        say({BACKGROUND, CColorBackground::ColGenLimit, SET, {2, 0}});
+        say({SETTINGS, CMeMisc::AuxPvwBus, SET, {3}});
+        ask({MASTER, M::RecallSnapshot, EVENT, {6, 0xFE, 0xFF}, BACKGROUND, CColorBackground::ColGenPosition, 0});
+        EXPECT_EQ(shown(BACKGROUND, CColorBackground::ColGenLimit), 2) << "a limiter is in no memory";
+        EXPECT_EQ(shown(SETTINGS, CMeMisc::AuxPvwBus), 3) << "nor is the bus for the preview";
 
         const CMemo* const memory = CDataBase::GetInstance()->GetEntry({CD_ME1, M::INSTANCE});
         say({memory->GetCmdDestObj(), M::DefineMemo, SET, {CD_ME2, ALL, 1}});
