@@ -142,7 +142,8 @@ void findPattern()
 {
     const TControlPanel& chosen = panelState().chosen;
     const TCmdDestObj object = Section::objectOf(chosen.wipeDelegation);
-    const CWipe* const wipe = CDataBase::GetInstance()->GetEntry(object);
+    const CVideoObject* const shown = CDataBase::GetInstance()->GetEntryVideoObject(object);
+    const auto* const wipe = dynamic_cast<const CWipe*>(shown);
     if (wipe == nullptr || !isOnLevel(wipe->record<TWipe>().patNo, chosen.wipeTrickLevel))
         followPattern(object);
 }
