@@ -357,7 +357,8 @@ void CMaster::takeError(int slot, const Y2YDatagram& datagram)
         slave(slot)->events |= SLAVE_ERROR;
         notifySlot(slot);
     }
-    if (code == ERR_PARTITION_STATUS)
+    // One that installs for another master refuses, and tells the state of its partitions when that ends.
+    if (code == ERR_PARTITION_STATUS || code == ERR_INSTALLING)
         endActivation(slot, false);
     // While the copy runs, only a second request to begin can have been refused.
     const bool isAboutInstallation = code == ERR_INVALID_BOOTFILES || code == ERR_INSTALLATION || code == ERR_BOOTFILES;

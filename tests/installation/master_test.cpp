@@ -227,6 +227,25 @@ TEST_F(InstallationTest, LostDatagramsLeaveNoDeviceInstalling)
     });
 }
 
+// What a device tells at the end of another panel's installation is no answer to the operator of this one.
+TEST_F(InstallationTest, ADeviceThatInstallsActivatesNothing)
+{
+    liveOnLan([&] {
+        Device device(1);
+        device.about.commonStatus = SLAVE_INSTALLS;
+        shellCall("CreateConfigMaster");
+        Menu menu;
+        ASSERT_TRUE(menu.isTold(0, SLAVE_DEVICE_NAME));
+        EXPECT_TRUE(menu.master.ActivatePartition(0, 2, 0));
+        EXPECT_TRUE(menu.isTold(0, SLAVE_ERROR));
+        taskDelay(1);
+        EXPECT_EQ(menu.progress(0), -1);
+        device.send("127.0.0.2", Y2Y_REPLY, Y2Y_PARTITION_STATUS | Y2Y_ANSWERED,
+                    bytes(u16(PARTITION_INSTALLED), u16(PARTITION_FAILED)));
+        EXPECT_FALSE(menu.isTold(0, SLAVE_INSTALLATION_FINISHED, 1));
+    });
+}
+
 // A panel waits for the word after its restart. Who asked for the update gives it, whatever page is shown meanwhile.
 TEST_F(InstallationTest, AnotherDeviceIsToldToGoOnWithItsLogic)
 {

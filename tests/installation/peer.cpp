@@ -149,6 +149,8 @@ void Device::answer(const Y2YDatagram& request)
         if (refusal)
             return refuse(*refusal);
         return reply({partition == PARTITION_INSTALLED ? SLAVE_INSTALLED : SLAVE_FAILED});
+    case Y2Y_ACTIVATE_PARTITION:
+        return isInstalling ? refuse(LastError{ERR_INSTALLING}) : void();
     default:
         return;
     }
