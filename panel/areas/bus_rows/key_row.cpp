@@ -15,6 +15,8 @@ static constexpr TCmdDestObj MACROS_OBJECT = CMpMaKEMemo::ADDRESS;
 static constexpr u8 PAUSE = CMpMaKEMemo::RecordPause;
 static constexpr Range keyRow{0x80, 0xA2};
 
+static constexpr int baseOf(int delegation) { return delegation - delegation % CXBarGroup::LEVELS; }
+
 CXBarPPGroup* CXBarPPGroup::GetInstance(int row)
 {
     return hasKeyRow(row) ? dynamic_cast<CXBarPPGroup*>(panelRouter().GetGroupFromLogAddr(row << 12)) : nullptr;
@@ -22,12 +24,11 @@ CXBarPPGroup* CXBarPPGroup::GetInstance(int row)
 
 // --- delegations ---------------------------------------------------------------------------------------------------
 
-// On panels with a menu there is one keyer section, and each key row remembers its own keyer. The split key may have been
-// held as it was chosen: that is over.
+// On panels with a menu there is one keyer section, and each key row remembers its own keyer.
 int CXBarPPGroup::ownKeyer() const
 {
     const int stored = panelState().chosen.xBarKeyMaKEDelegation[row];
-    return stored % PER_ME / PER_KEYER + GetMyKeyCD() * KEYERS_OF_ME;
+    return stored % PER_ME + GetMyKeyCD() * PER_ME;
 }
 
 int CXBarPPGroup::keyUse() const
@@ -39,8 +40,8 @@ int CXBarPPGroup::keyUse() const
     }
     const int section = isNorvexPanel() ? 0 : row;
     const int keyer = panelState().keyDelegation(section);
-    if (isNorvexPanel() && keyer != ownKeyer())
-        return KEYERS + ownKeyer() * PER_KEYER;
+    if (isNorvexPanel() && keyer != ownKeyer() / PER_KEYER)
+        return KEYERS + baseOf(ownKeyer());
     return KEYERS + keyer * PER_KEYER + (isSplitKeyHeld(section) ? LEVELS : 0);
 }
 
@@ -114,10 +115,12 @@ void CXBarPPGroup::SetKeyDelegation(int delegation, Hunt hunt)
     isAsking = false;
     const bool isKeyer = keyers.has(delegation);
     panelState().maKE(row).isOn = !isKeyer;
+    const int use = delegation - KEYERS;
+    const bool isHeldSplit = use % PER_KEYER >= LEVELS && isSplitKeyHeld(0);  // key signals only until it is let go
     if (isKeyer && isNorvexPanel())
-        chosen.xBarKeyMaKEDelegation[row] = static_cast<u8>(delegation - KEYERS);
+        chosen.xBarKeyMaKEDelegation[row] = static_cast<u8>(isHeldSplit ? use - LEVELS : use);
     else if (isKeyer)
-        panelState().keyDelegation(row) = static_cast<u8>((delegation - KEYERS) / PER_KEYER);
+        panelState().keyDelegation(row) = static_cast<u8>(use / PER_KEYER);
 
     const bool isSource = isKeyer || destination.has(delegation);
     const int found = hunt == toSource && isSource && panelState().personal->sourceHuntingEnabled != 0
@@ -236,7 +239,7 @@ bool CXBarPPGroup::latchesShift(const Touch& touch)
         return false;
     if (latched >= 0)
         unlatchShift();
-    else if (shiftOf(touch.index) != 0 && isSplitKeyHeld(0) && panelState().keyDelegation(0) == ownKeyer())
+    else if (shiftOf(touch.index) != 0 && isSplitKeyHeld(0) && panelState().keyDelegation(0) == ownKeyer() / PER_KEYER)
         latched = touch.index;
     return latched >= 0;
 }

@@ -396,7 +396,7 @@ static void leadKeyRows(const Section& section)
     if (level == nullptr || panelState().maKE(section.row).isOn != 0)
         return;
     const int use = CXBarPPGroup::KEYERS + 6 * panelState().keyDelegation(section.row) + *level +
-                    (section.IsButtonPressed(Section::SPLIT) ? 3 : 0);
+                    (isSplitKeyHeld(section.row) ? 3 : 0);
     for (int row = 0; row < PANEL_ROWS; ++row)
         if (CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row);
             keys != nullptr && keys->GetMyKeyCD() == section.GetMyCD())

@@ -3,6 +3,7 @@
 #include "com/core/database.h"
 #include "com/model/keyer.h"
 #include "com/settings/application_settings.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/on_air.h"
 #include "panel/hardware/displays.h"
@@ -378,5 +379,16 @@ TEST_F(KeysOfTheKeyRow, SelectKeySignalsOnlyWhileTheSplitKeyIsHeld)
         mainframe.takeCommands();
         press(key(21));
         EXPECT_NE(mainframe.takeCommands().find("set PP_KEY2 2 = "), std::string::npos);
+    });
+}
+
+// A side panel may lead it to them while the keyer section works on another keyer.
+TEST_F(KeysOfTheKeyRow, SelectTheKeySignalsThatASidePanelAsksFor)
+{
+    work([&](peer::Mainframe& mainframe) {
+        EXPECT_TRUE(CAutoDelegation::DelegateToCrossbar({CD_PP, 0x21, CKey::KeySource}));
+        mainframe.takeCommands();
+        press(key(20));
+        EXPECT_NE(mainframe.takeCommands().find("set PP_KEY2 3 = "), std::string::npos);
     });
 }
