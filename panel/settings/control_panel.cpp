@@ -266,13 +266,8 @@ bool CMpControlPanel::mayShow(int row, u8 me) const
            panelState().IsMEDelEnabled(row, me);
 }
 
-static void showMe(int row, u8 me)
-{
-    if (panelModel() == 26 && row == 0)  // its one row shows the M/E of the menu panel
-        CAutoDelegation::DelegateToYMenu({me});
-    else
-        DelegateME(row, me);
-}
+// The one row of the small panel shows the M/E of the menu panel.
+static bool isRowOfMenu(int row) { return panelModel() == 26 && row == 0; }
 
 void CMpControlPanel::delegateME(CVideoObjectMsg& msg, const Keyword& row)
 {
@@ -283,7 +278,11 @@ void CMpControlPanel::delegateME(CVideoObjectMsg& msg, const Keyword& row)
     if (place < 0 || data.rest().empty() || !isAllowed)
         return msg.refuse();
     apply(row, msg, data, place);
-    showMe(place, record<TControlPanel>().meDelegation[place]);
+    const u8 shown = record<TControlPanel>().meDelegation[place];
+    if (isRowOfMenu(place))
+        CAutoDelegation::DelegateToYMenu({shown});
+    else
+        DelegateME(place, shown);
 }
 
 u8 CMpControlPanel::firstFor(int row) const
@@ -299,8 +298,9 @@ bool CMpControlPanel::CheckMEDelegation()
     TControlPanel& now = record<TControlPanel>();
     bool isChanged = false;
     const auto change = [&](int row, u8 me) {
-        now.meDelegation[row] = me;
-        showMe(row, me);
+        DelegateME(row, me);
+        if (isRowOfMenu(row))
+            CAutoDelegation::DelegateToYMenu({me});
         isChanged = true;
     };
     for (int row = 0; row < 4; ++row)

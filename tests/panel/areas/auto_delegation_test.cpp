@@ -1,6 +1,7 @@
 // What the operator addresses with one section leads the others.
 
 #include "panel/areas/auto_delegation.h"
+#include "panel/areas/panel_rows.h"
 #include "panel/areas/positioner/positioner.h"
 #include "com/model/keyer.h"
 #include "com/model/wipe.h"
@@ -119,6 +120,22 @@ TEST_F(AutoDelegation, WakesTheSectionsThatFollowTheMenuPanel)
         EXPECT_TRUE(CMpControlPanel::find()->CheckMEDelegation());
         EXPECT_EQ(panelState().chosen.norvexYMPDelegation, CD_PP);
         EXPECT_EQ(CAutoDelegation::GetAndResetYMenuDelegation().cd, CD_PP) << "the pages go there too";
+    });
+}
+
+// Its one row was left without an M/E, while the menu stayed on the first one.
+TEST_F(AutoDelegation, WakesTheRowOfASmallPanelAfterARestart)
+{
+    constexpr int MODEL_26 = 10, BUSES = 0x00;
+    std::ofstream(folder + "/board.ini") << "type = " << MODEL_26 << '\n';
+    runPanel([] {
+        CMpControlPanel& panel = *CMpControlPanel::find();
+        send(panel, CMpControlPanel::MEDelegation, {0, 0xFF});
+        DriveMEDelegation();
+        EXPECT_FALSE(panelState().IsGroupEnabled(BUSES));
+        EXPECT_TRUE(panel.CheckMEDelegation());
+        EXPECT_EQ(panelState().chosen.meDelegation[0], CD_PP);
+        EXPECT_TRUE(panelState().IsGroupEnabled(BUSES));
     });
 }
 
