@@ -1,6 +1,7 @@
 #include "com/devices/ram_recorder_channel.h"
 
 #include "com/core/event_manager.h"
+#include "com/core/phases.h"
 #include "com/logs/error_log.h"
 #include "com/messages/check_result.h"
 #include "com/settings/mainframe_environment.h"
@@ -223,11 +224,13 @@ void CRamRecChannel::checkArea(CVideoObjectMsg& msg, const Keyword& row)
 }
 
 // A new standard has a picture of another size. What is recorded just now stays as it is, and so does all when the
-// panel only learns which standard there is.
+// panel only learns which standard there is. The areas that it gets while it attaches are meant for the one that it is
+// told afterwards.
 void CRamRecChannel::takeStandard(Arg, Arg now, Arg)
 {
-    const Arg before = std::exchange(presentStandard, now);
-    if (before == VS_AUTOMATIC || before == now)
+    const bool isAttaching = operationPhase == OP_INIT;
+    const Arg before = std::exchange(presentStandard, isAttaching ? Arg{VS_AUTOMATIC} : now);
+    if (isAttaching || before == VS_AUTOMATIC || before == now)
         return;
     for (const int i : {0, 1}) {
         const Axis axis = axisOf(i);

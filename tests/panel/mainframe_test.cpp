@@ -23,6 +23,7 @@
 #include "com/network/attach.h"
 #include "com/remote/aux_panel.h"
 #include "com/settings/application_settings.h"
+#include "com/settings/mainframe_environment.h"
 #include "com/state/state_area.h"
 #include "com/system/mainframe_misc.h"
 #include "com/system/system.h"
@@ -669,6 +670,24 @@ TEST_F(RunningPanel, SeesMemoriesRun)
         say({MEMORY, M::Reassign, EVENT, {LINE, LINE + 1}});
         EXPECT_EQ(registersOf(MEMORY)[LINE].registerType, EMPTY_REGISTER);
         EXPECT_EQ(registersOf(MEMORY)[LINE + 1].registerType, TIMELINE);
+    });
+}
+
+// The mainframe tells its standard after all else, and may have got another one meanwhile.
+TEST_F(RunningPanel, KeepsTheAreasOfChannelsWhenItAttachesInANewStandard)
+{
+    setup.type = 0x84;
+    live([](peer::Mainframe& mainframe) {
+        constexpr TCmdDestObj CHANNEL{CD_RECORDER, CRamRecChannel::FIRST_INSTANCE};
+        constexpr u16 HD_60I = 0x0C;
+        taskDelay(200);
+        ASSERT_NE(GetCurrentStandard(), HD_60I);
+        mainframe.unit(CMfEnvironment::ADDRESS).record<TMfEnvrnmStatus>().currentStandard = HD_60I;
+        mainframe.unit(CHANNEL).record<TRamRecChannel>().playStart[0] = s16{77};
+        CInitPhase::GetInstance()->RestartPanelRequest();
+        EXPECT_TRUE(waitFor(2000, [] { return GetCurrentStandard() == HD_60I; }));
+        taskDelay(200);
+        EXPECT_EQ(shown(CHANNEL, CRamRecChannel::ActiveAreaPlayOutPosX), 77);
     });
 }
 
