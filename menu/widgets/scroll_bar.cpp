@@ -106,20 +106,19 @@ void CYMScrollBar::Press(const ZafPositionStruct& position)
         Event(S_REDISPLAY);
         return;
     }
+    m_direction = position.line < top ? -1 : 1;
     m_timer = std::make_unique<ZafRepeater>(this);
     TurnPage();
 }
 
-// Towards the finger, until the thumb has reached it or the finger has left the bar.
+// Towards the finger, until the thumb has reached or passed it, or the finger has left the bar.
 void CYMScrollBar::TurnPage()
 {
     if (!ZafRegionStruct{0, 0, Region().Width() - 1, Region().Height() - 1}.Contains(m_finger))
         return;
     const int top = ThumbTop();
-    if (m_finger.line < top)
-        Scroll(-m_scroll.showing);
-    else if (m_finger.line >= top + Rail().thumb)
-        Scroll(m_scroll.showing);
+    if (m_direction < 0 ? m_finger.line < top : m_finger.line >= top + Rail().thumb)
+        Scroll(m_direction * m_scroll.showing);
 }
 
 void CYMScrollBar::Drag(const ZafPositionStruct& position)

@@ -32,5 +32,6 @@ private:
     ZafScrollStruct m_scroll;
     ZafPositionStruct m_finger;
     std::unique_ptr<ZafRepeater> m_timer;  // while a finger beside the thumb turns pages
+    int m_direction = 1;                   // of these pages
     int m_grip = -1;                       // pixels from the thumb's top to the finger that drags it
 };

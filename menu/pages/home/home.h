@@ -38,7 +38,12 @@ public:
     void ToggleMenuLock();
     EWarning Warning() override;
     bool MeansAnother() override;
-    void ShowDiagnosis() override { GotoDialogDelayed(MID_INSTALL_DIAGNOSIS, 0, -1); }
+    // Without a mainframe there is none, and the page that is shown stays.
+    void ShowDiagnosis() override
+    {
+        if (AllowedFor(MID_INSTALL_DIAGNOSIS))
+            GotoDialogDelayed(MID_INSTALL_DIAGNOSIS, 0, -1);
+    }
 
     int GetCurrentDlgID() const { return m_current & MID_PAGE; }
     // Null when none, or a window of another kind, is shown.

@@ -94,6 +94,11 @@ TEST(Table, HeldArrowAndPageRepeat)
         EXPECT_EQ(hold(310, 100 + 24 * 5 + 5), 1 + 2 + 5);
         const long top = table->TopOffset();
         EXPECT_EQ(hold(240, 100 + 8 * 3 + 2), top + 10 * (2 + 3)) << "pages turn every 40 ms";
+
+        // The thumb of a short list jumps over the finger.
+        table->SetMaxOffset(14);
+        table->SetTopOffset(0);
+        EXPECT_EQ(hold(170, 105), 5) << "and doesn't come back";
     });
 }
 
