@@ -245,12 +245,11 @@ void CMpControlPanel::answerRows(CVideoObjectMsg& msg, const Keyword& row)
     answer(msg, std::span(values).first(panelKeys().rows));
 }
 
-// The rows of a small panel begin with the first M/Es, which each mainframe has.
 void CMpControlPanel::checkMEs(CVideoObjectMsg& msg, const Keyword& row)
 {
     msg.returnValue = check(row, msg.bfd.andInit);
-    for (int i = 0; msg.bfd.andInit && i < panelKeys().rows; ++i)
-        record<TControlPanel>().meDelegation[recordRow(i)] = static_cast<u8>(i);
+    if (msg.bfd.andInit)
+        panelState().showFirstMEs();
 }
 
 void CMpControlPanel::checkMemories(CVideoObjectMsg& msg, const Keyword& row)

@@ -68,15 +68,19 @@ void CControlpanelState::beginAnew()
         pad.cd = pad.co = pad.keyword = pad.componentIndex = 0;
 }
 
+void CControlpanelState::showFirstMEs()
+{
+    for (int row = 0; row < panelKeys().rows; ++row)
+        chosen.meDelegation[recordRow(row)] = static_cast<u8>(row);
+}
+
 void CControlpanelState::ClearStateOperational()
 {
     io::printf("Clearing controlpanel operational state ...\n");
     chosen = {};
     chosen.timecodeDelegation = chosen.timecodeCD = chosen.timecodeCO = NONE;
     std::ranges::fill(chosen.transDuration, NONE);
-    const int rows = panelKeys().rows;
-    for (int row = 1; row < rows; ++row)
-        chosen.meDelegation[recordRow(row, rows)] = static_cast<u8>(row);
+    showFirstMEs();
     std::ranges::fill(chosen.faderActive, u8{1});
     std::fill_n(chosen.memoDelegation + 1, 3, u8{1});
     std::ranges::fill(chosen.groupEnabled, NONE);

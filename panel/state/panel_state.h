@@ -57,6 +57,7 @@ public:
     // --- the start, files, and the shell ---
 
     void ClearStateOperational();
+    void showFirstMEs();          // on its rows, however few they are: each mainframe has them
     int CheckStateOperational();  // answers how many bytes were wrong and are 0 now
 
     const char* GetName() const override { return "CPSTATE"; }

@@ -6,6 +6,8 @@
 
 #include <random>
 
+int setting(const char* name, int otherwise);  // in the environment: how long a test runs, and which chance it has
+
 class RandomHands : public PanelStory {
 protected:
     RandomHands(int newModel, unsigned seed) : PanelStory(newModel), chance(seed) {}

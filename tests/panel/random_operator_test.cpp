@@ -11,12 +11,6 @@
 
 namespace {
 
-int setting(const char* name, int otherwise)
-{
-    const char* const text = std::getenv(name);
-    return text != nullptr ? std::atoi(text) : otherwise;
-}
-
 class RandomOperator : public RandomHands, public testing::WithParamInterface<int> {
 protected:
     RandomOperator() : RandomHands(GetParam(), static_cast<unsigned>(setting("SEED", 1))) {}

@@ -35,12 +35,6 @@ namespace {
 
 constexpr int MINUTE = 12'000, OPERATORS = 20;
 
-int setting(const char* name, int otherwise)
-{
-    const char* const text = std::getenv(name);
-    return text != nullptr ? std::atoi(text) : otherwise;
-}
-
 // Of the touch screen, what an operator has open during a programme.
 constexpr int PAGES[] = {MID_HOME,        MID_AUX,          MID_YUV_CORR_BUS, MID_EMEM_TIMELINE, MID_KEY_MODE,
                          MID_KEY_MASK,    MID_KEY_MATTES,   MID_ME,           MID_ME_MAIN,       MID_ME_WIPE_TRANS,

@@ -13,15 +13,9 @@
 
 namespace {
 
-unsigned seed()
-{
-    const char* const text = std::getenv("SEED");
-    return text != nullptr ? static_cast<unsigned>(std::atoi(text)) : 1;
-}
-
 class Restart : public RandomHands, public testing::WithParamInterface<int> {
 protected:
-    Restart() : RandomHands(GetParam(), seed()) {}
+    Restart() : RandomHands(GetParam(), static_cast<unsigned>(setting("SEED", 1))) {}
 
     std::string choices() const;
 
