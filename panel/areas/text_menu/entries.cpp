@@ -132,7 +132,6 @@ void refresh()
 }
 
 constexpr Entry::Own SCRIPT{
-    .value = [](int) { return 0; },
     .next =
         [](int, int value, int step) {
             const int count = std::max(1, static_cast<int>(scripts().size()));
@@ -172,13 +171,12 @@ std::string result;  // of the last Enter, until the next key
 
 template <bool (*act)(CSatPanel&, int user)>
 constexpr Entry::Own USER{
-    .value = [](int) { return 0; },
     .next = [](int, int value, int) { return value; },
     .typed =
         [](int value) {
             constexpr int LAST_USER = 999;
-            result.clear();
-            return value > LAST_USER ? 0 : value;
+            const bool isNew = !std::exchange(result, {}).empty();
+            return isNew ? value % 10 : value > LAST_USER ? 0 : value;
         },
     .text = [](int, int value) { return !result.empty() ? result
                                         : value == 0    ? "  0"
@@ -240,7 +238,6 @@ constexpr Entry PANEL_ENTRIES[] = {
 // --- config panel ----------------------------------------------------------------------------------------------------
 
 constexpr Entry::Own RESET_ASSIGNMENT{
-    .value = [](int) { return 0; },
     .send =
         [](int, int value) {
             constexpr u8 DEFAULT_ASSIGNMENT = 0xFF;
@@ -292,7 +289,7 @@ constexpr Entry::Own ASSIGN_INPUT{
 // clang-format off
 constexpr Entry CONFIG_ENTRIES[] = {
     {STEP,   "OnAirLogo: $",   APPLICATION, CMpCpApplication::LogoOnAir, "  off|   on|onAir"},
-    {CHOICE, "InitAssgn:$",    ASSIGNMENT,  CAssign::ResetAssign, "BlkLft|BlkRgt|RowAll|RowAux|KeyBgd|******",
+    {CHOICE, "InitAssgn:$",    {}, 0, "BlkLft|BlkRgt|RowAll|RowAux|KeyBgd|******",
              RESET_ASSIGNMENT},
     {STEP,   "InputAssign:$",  {}, 0, {}, ASSIGN_INPUT, 0, LAST_INPUT},
 };
@@ -514,7 +511,6 @@ constexpr Entry::Own STANDARD{
 };
 constexpr Entry::Own SYNC_INPUT{.value = [](int) { return valueOf(MAINFRAME, CMfEnvironment::SyncInputSelect) & 3; }};
 constexpr Entry::Own RESET_DSK{
-    .value = [](int) { return 0; },
     .send =
         [](int, int value) {
             tell(AC_SET_ABSOLUTE, {CD_PP, static_cast<u8>(CExternKey::FIRST_INSTANCE + value)}, CExternKey::KeyReset);
@@ -528,7 +524,7 @@ constexpr Entry SWITCHER_ENTRIES[] = {
     {CHOICE, "VS:$",            MAINFRAME, CMfEnvironment::Standard, {}, STANDARD, 0, LAST_STANDARD},
     {CHOICE, "SyncInp:$",       MAINFRAME, CMfEnvironment::SyncInputSelect, "analog  |anlRP154|digital |reserved",
              SYNC_INPUT},
-    {CHOICE, "ExtDskReset:$",   {}, CExternKey::KeyReset, "DSK4|DSK5|DSK6", RESET_DSK},
+    {CHOICE, "ExtDskReset:$",   {}, 0, "DSK4|DSK5|DSK6", RESET_DSK},
 };
 
 // --- the root --------------------------------------------------------------------------------------------------------

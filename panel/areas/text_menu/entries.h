@@ -34,8 +34,8 @@ struct Entry {
     };
 
     EntryKind kind;
-    std::string_view text;  // $ is the value, @ the row of the panel, # the entry's number from 1 on
-    TCmdDestObj object = {};
+    std::string_view text;    // $ is the value, @ the row of the panel, # the entry's number from 1 on
+    TCmdDestObj object = {};  // without one, and without a value of its own, the entry is no setting
     u8 kw = 0;
     std::string_view values = {};  // their names, | between them; of numbers what Clear leaves
     Own own = {};

@@ -8,6 +8,7 @@
 #include "panel/settings/control_panel.h"
 #include "panel/state/panel_state.h"
 #include "platform/board/sys.h"
+#include "platform/kernel/kernel.h"
 
 #include <algorithm>
 #include <optional>
@@ -31,8 +32,15 @@ struct Shown {
 };
 
 std::vector<Level> path{{mainDirectory()}};  // from the main directory to the one that is open
-std::optional<int> edited;                   // chosen or typed, and not yet taken with Enter
+
+// What the operator has chosen or typed. The line shows it, and Enter takes it, as often as it is pressed.
+std::optional<int> edited;
 bool isCleared = false;
+struct Taken {
+    int before;  // the setting
+    s64 at;
+};
+std::optional<Taken> taken;  // with Enter
 
 int countOf(const Entry& row) { return row.own.count != nullptr ? row.own.count() : 1; }
 int countOf(Directory directory)
@@ -56,20 +64,37 @@ Shown shown()
 
 bool isPanelLocked() { return panelState().now.isLocked != 0; }
 
+bool isSetting(const Entry& row) { return row.own.value != nullptr || row.object != TCmdDestObj{}; }
 int heldValue(const Shown& entry)
 {
     const Entry& row = *entry.row;
-    return row.own.value != nullptr ? row.own.value(entry.number) : valueOf(row.object, row.kw, entry.number);
+    return !isSetting(row)            ? row.first
+           : row.own.value != nullptr ? row.own.value(entry.number)
+                                      : valueOf(row.object, row.kw, entry.number);
 }
-int valueOf(const Shown& entry) { return edited ? *edited : heldValue(entry); }
+
+// A setting is shown again once it has changed, or would have. Other choices stay until the entry is left.
+bool isInHand(const Shown& entry)
+{
+    constexpr int TICKS_TO_CHANGE = 100;
+    return edited && (!taken || !isSetting(*entry.row) ||
+                      (heldValue(entry) == taken->before && ticksSince(taken->at) < TICKS_TO_CHANGE));
+}
+int valueOf(const Shown& entry) { return isInHand(entry) ? *edited : heldValue(entry); }
+
+void edit(std::optional<int> value, bool clears = false)
+{
+    edited = value;
+    isCleared = clears;
+    taken.reset();
+}
 
 // From the entry that is shown to another one.
 void go(auto change)
 {
     if (const auto leave = shown().row->own.leave; leave != nullptr)
         leave();
-    edited.reset();
-    isCleared = false;
+    edit({});
     change();
     if (const auto enter = shown().row->own.enter; enter != nullptr)
         enter();
@@ -133,9 +158,8 @@ static void step(Pad&, const Touch& touch)
     const Entry& row = *entry.row;
     if (staysLocked())
         return;
-    isCleared = false;
     if (row.kind == CHOICE || row.kind == NUMBER)
-        edited = nextValue(entry, touch.argument);
+        edit(nextValue(entry, touch.argument));
     else if (row.kind == STEP && row.own.send != nullptr)
         row.own.send(entry.number, nextValue(entry, touch.argument));
     else if (row.kind == STEP)
@@ -147,20 +171,17 @@ static void type(Pad&, const Touch& touch)
     constexpr int NINE_DIGITS = 100'000'000;
     const bool isLocked = staysLocked();
     const Shown entry = shown();
-    isCleared = false;
     if (entry.row->kind == LOCK && edited.value_or(0) < NINE_DIGITS)
-        edited = 10 * edited.value_or(0) + touch.index;
+        edit(10 * edited.value_or(0) + touch.index);
     else if (entry.row->kind == NUMBER && !isLocked)
-        edited = entry.row->own.typed(10 * valueOf(entry) + touch.index);
+        edit(entry.row->own.typed(10 * valueOf(entry) + touch.index));
 }
 
 static void clear(Pad&, const Touch&)
 {
     staysLocked();
-    if (const EntryKind kind = shown().row->kind; kind == LOCK || kind == NUMBER) {
-        edited = 0;
-        isCleared = true;
-    }
+    if (const EntryKind kind = shown().row->kind; kind == LOCK || kind == NUMBER)
+        edit(0, true);
 }
 
 // The number itself is told nowhere.
@@ -168,7 +189,7 @@ static void turnLock()
 {
     if (edited.value_or(0) == sysPanelLockGet())
         CCommandSender().Send(TO_SELF, AC_EVENT, PanelObject::ADDRESS, PanelObject::PanelLock, u8{!isPanelLocked()});
-    edited.reset();
+    edit({});
 }
 
 static void enter(Pad&, const Touch&)
@@ -177,11 +198,8 @@ static void enter(Pad&, const Touch&)
     const Shown entry = shown();
     const Entry& row = *entry.row;
     const int value = row.kind == LOCK || row.kind == DIRECTORY ? 0 : valueOf(entry);
-    if (row.own.accepts != nullptr && !row.own.accepts(value)) {
-        edited = row.own.typed(value);
-        isCleared = false;
-        return;
-    }
+    if (row.own.accepts != nullptr && !row.own.accepts(value))
+        return edit(row.own.typed(value));
     switch (row.kind) {
     case LOCK:
         return turnLock();
@@ -190,13 +208,12 @@ static void enter(Pad&, const Touch&)
     case STEP:
         return;
     default:
+        taken = {heldValue(entry), ticksUp()};
         if (row.own.send != nullptr)
             row.own.send(entry.number, value);
         else
             CCommandSender().Send(row.object.cd == CD_PANEL ? TO_SELF : TO_MAINFRAME, AC_SET_ABSOLUTE, row.object,
                                   row.kw, static_cast<u8>(value));
-        edited.reset();
-        isCleared = false;
     }
 }
 
@@ -226,7 +243,7 @@ static std::string valueText(const Shown& entry)
 {
     const Entry& row = *entry.row;
     const int value = valueOf(entry);
-    if (isCleared && !row.values.empty())
+    if (isCleared && isInHand(entry) && !row.values.empty())
         return std::string(row.values);
     return row.own.text != nullptr ? row.own.text(entry.number, value) : std::string(nameAt(row.values, value));
 }
@@ -258,12 +275,8 @@ static std::string menuLine(const Pad&, int number)
 }
 
 // What was chosen or typed belongs to the line that shows it.
-static std::string aboutTyped(const Pad& keypad) { return edited || isCleared ? menuLine(keypad, 0) : ""; }
-static void dropTyped(Pad&)
-{
-    edited.reset();
-    isCleared = false;
-}
+static std::string aboutTyped(const Pad& keypad) { return isInHand(shown()) ? menuLine(keypad, 0) : ""; }
+static void dropTyped(Pad&) { edit({}); }
 
 KeypadMode textMenuMode()
 {

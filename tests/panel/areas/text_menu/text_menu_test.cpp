@@ -3,8 +3,12 @@
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/text_menu/entries.h"
 #include "panel/settings/control_panel.h"
+#include "panel/state/assignment.h"
 #include "panel/state/panel_state.h"
+#include "platform/io/io.h"
 #include "tests/panel/story.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -192,6 +196,65 @@ TEST_P(TextMenu, SetsTheColourLimitOfTheSwitcher)
         type({1, Pad::ENTER});
         EXPECT_TRUE(mainframe.takeCommands().ends_with(" 33 = 124\n"));
         EXPECT_EQ(line(), "ColorLimit: 101%");
+    });
+}
+
+// What Enter has taken stays shown: a setting since it is that now, another choice until its entry is left. So it does the
+// same thing when it is pressed once more, and never another one.
+TEST_P(TextMenu, TakesAgainWhatItShows)
+{
+    constexpr int VALUES = 2, TICKS_TO_CHANGE = 110;
+    constexpr const char* OTHERS[] = {"\x02", "FaderAdj", "VS:"};  // a directory, a row of steps, and a restart
+    work([&](peer::Mainframe& mainframe) {
+        const auto settings = [] {
+            std::string all;
+            const auto add = [&](const auto& record) {
+                all.append(reinterpret_cast<const char*>(&record), sizeof record);
+            };
+            add(*panelState().personal);
+            add(*panelState().environment);
+            add(CAssign::GetInstance()->record<TAssignTable>());
+            for (int user = 0; user < 10; ++user) {
+                std::string script;
+                io::readWhole(("/appdisk/satpanel/user00" + std::to_string(user) + ".sat").c_str(), script);
+                all += script.empty() ? '0' : '1';  // it tells when it was written
+            }
+            return all;
+        };
+        open();
+        int taken = 0;
+        for (int directory = 1; directory < 5; ++directory) {
+            press(Pad::BANK);
+            press(Pad::ENTER);
+            const std::string first = line();
+            int entries = 0;
+            do {
+                press(Pad::BANK);
+                ++entries;
+            } while (line() != first);
+            for (; entries > 0; --entries, press(Pad::BANK)) {
+                if (std::ranges::any_of(OTHERS, [now = line()](const char* other) { return now.starts_with(other); }))
+                    continue;
+                for (int value = 0; value < VALUES; ++value) {
+                    const std::string entry = line().substr(0, line().find(':'));
+                    press(entry.starts_with("RSat") ? value + 1 : Pad::DURATION_KEY);
+                    const std::string chosen = line();
+                    mainframe.takeCommands();
+                    press(Pad::ENTER);
+                    taskDelay(TICKS_TO_CHANGE);
+                    const std::string commands = mainframe.takeCommands(), before = settings();
+                    const bool isOther = entry.starts_with("RSat") || chosen == "ShftBuPerBus:OFF";  // OK, or refused
+                    EXPECT_TRUE(line() == chosen || isOther) << chosen << " is now " << line();
+                    press(Pad::ENTER);
+                    taskDelay(TICKS_TO_CHANGE);
+                    EXPECT_EQ(mainframe.takeCommands(), commands) << chosen;
+                    EXPECT_TRUE(settings() == before) << chosen;
+                    ++taken;
+                }
+            }
+            press(Pad::EDIT);
+        }
+        EXPECT_GT(taken, 50);
     });
 }
 
