@@ -146,6 +146,7 @@ class CMemo;
 Command recallRegister(const CMemo* memory, int side, int number);
 Lamp lampOfRegister(const CMemo* memory, int side, int number);
 Cell nameOfRegister(const CMemo* memory, int number);
+Cell shiftName(int shift);  // of a key that stands for this level, whatever lies on the other keys
 
 Lamp sourceLamp(const CXBarGroup& section, const Place& place);
 Lamp registerLamp(const CXBarGroup& section, const Place& place);

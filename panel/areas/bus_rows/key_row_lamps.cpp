@@ -127,7 +127,7 @@ static Cell editName(int place)
     return function < std::ssize(EDIT_NAMES) ? cellOf(EDIT_NAMES[function]) : BLANK;
 }
 
-static Cell shiftName(int shift)
+Cell shiftName(int shift)
 {
     return cellOf(CAssign::GetInputName(shift == 1 ? TO_SECOND_LEVEL : TO_THIRD_LEVEL), Letters::upper);
 }

@@ -69,4 +69,8 @@ Lamp registerLamp(const CXBarGroup& section, const Place& place)
     return lampOfRegister(memoryOf(place), sideOf(section, place), registerOf(place));
 }
 
-Cell registerName(const CXBarGroup&, const Place& place) { return nameOfRegister(memoryOf(place), registerOf(place)); }
+Cell registerName(const CXBarGroup&, const Place& place)
+{
+    const int shift = CXBarGroup::shiftOf(place.index);
+    return shift != 0 ? shiftName(shift) : nameOfRegister(memoryOf(place), registerOf(place));
+}

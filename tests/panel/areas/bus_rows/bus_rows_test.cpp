@@ -524,6 +524,7 @@ TEST_P(BusRows, RecallRegisters)
         panelState().personal->busLevelDelAssignment[30] = 0xF9;
         press(key(program, 30));
         EXPECT_TRUE(isLit(key(program, 30))) << "further registers";
+        EXPECT_EQ(text(key(PROGRAM, 30)), nameOf(0xF9)) << "it stands for no register";
         EXPECT_EQ(text(key(PROGRAM, SHOT)), "    ");
     });
 }
