@@ -81,7 +81,8 @@ static void pressUndo(const Touch& touch)
         entry->press(isAmericanized() ? Entry::COPY : Entry::UNDO);
 }
 
-// Held on two rows that show different memories, Store copies the register and Edit the whole content.
+// Held on two rows that show different memories, Store copies the register and Edit the whole content. An operator who
+// does without it is asked on both rows.
 static Press copyMemory(Pad& keypad, const Touch& touch)
 {
     const bool isStore = touch.number == Pad::STORE;
@@ -99,7 +100,8 @@ static Press copyMemory(Pad& keypad, const Touch& touch)
     const auto source = onlyHeld(others);
     if (!source)
         return goesOn;
-    CopyVideoObject(*source, end(keypad, touch.object.address()));
+    if (!CopyVideoObject(*source, end(keypad, touch.object.address())))
+        return goesOn;
     registerEntry(source->object)->press(isStore ? Entry::STORE : Entry::EDIT);  // its own question ends
     return isTaken;
 }

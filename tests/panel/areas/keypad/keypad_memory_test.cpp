@@ -79,6 +79,25 @@ TEST_P(Registers, KeepAPictureAndBringItBack)
     });
 }
 
+struct RegistersOfEachRow : PanelStory {
+    RegistersOfEachRow() : PanelStory(31) {}
+};
+
+TEST_F(RegistersOfEachRow, AreAskedForOnBothRowsWithoutFastCopy)
+{
+    constexpr Address OTHER_ROW = 0x2300;
+    work([&](peer::Mainframe&) {
+        panelState().personal->fastCopyEnabled = 0;
+        for (const int row : {0, 2})
+            Pad::GetInstance(row)->enter(Pad::ME_MEMORY);
+        hold(padKey(Pad::STORE));
+        press(OTHER_ROW + Pad::STORE);
+        release(padKey(Pad::STORE));
+        EXPECT_EQ(line(), "STOR? 00");
+        EXPECT_EQ(line(OTHER_ROW), "STOR? 00");
+    });
+}
+
 struct RegistersOfTheMenuPanel : PanelStory {
     RegistersOfTheMenuPanel() : PanelStory(30) {}  // which has one keypad
 };
