@@ -193,8 +193,10 @@ TDelegation CExtraGroup::GetCdCoFromDelegation(int delegation, u8 me) const
         return PanelObject::ADDRESS;
     case SIDE_PANEL_KEYS:
         return CMpSidePanel::ADDRESS;
-    default:
+    case EFFECTS:
         return {};
+    default:  // it works on none; but satellite panels and attached macros know a key by its object
+        return {PanelObject::ADDRESS, static_cast<u8>(delegation)};
     }
 }
 
@@ -278,15 +280,19 @@ void CExtraGroup::watch(KeypadEntry* open)
 }
 
 // With the duration key held, Store opens the text menu on the keypad of the first row. The keys that choose the mode
-// are meant for no entry.
+// are meant for no entry. A satellite panel can finish an entry, but none that isn't open.
 void CExtraGroup::touch(electronics::Kind control, int number, int value, const TDelegation* satellite)
 {
     if (row == 0 && control == electronics::Kind::key && number == STORE && value != 0 && !isMenuOpen &&
         IsButtonPressed(DURATION_KEY))
         return ShowExtraMenu(true);
-    KeypadEntry* const open = entry(satellite != nullptr ? find(*satellite, nameCD()) : mode());
+    const int inMode = satellite != nullptr ? find(*satellite, nameCD()) : mode();
+    const bool isForEntry = !Range(EFFECTS_KEY, MACROS_KEY).has(number);
+    if (isForEntry && inMode > MACROS && inMode != SIDE_PANEL_KEYS && inMode != mode())
+        return;
+    KeypadEntry* const open = entry(inMode);
     watch(open);
-    if (value != 0 && ended != nullptr && !Range(EFFECTS_KEY, MACROS_KEY).has(number) && ended->isMissed())
+    if (value != 0 && ended != nullptr && isForEntry && ended->isMissed())
         return;
     if (value != 0) {
         ended = nullptr;

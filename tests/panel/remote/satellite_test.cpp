@@ -176,6 +176,43 @@ TEST_F(SatelliteStory, ChoosesABankWithTwoKeysOfTheSatellite)
     });
 }
 
+// The keypad's keys do something else in each mode. One that was learned while a number was entered does nothing alone.
+TEST_F(SatelliteStory, DoesWhatTheKeypadsKeyDidWhenItWasLearned)
+{
+    using Pad = CExtraGroup;
+    constexpr Address KEYPAD = 0x0300;
+    constexpr u8 PLAY = 6, OF_PLAYER = 3, OF_DURATION = 4;
+    constexpr TCmdDestObj PLAYER_1{CD_RECORDER, 1};
+    work([&](peer::Mainframe& mainframe) {
+        Pad& keypad = *Pad::GetInstance(0);
+        Satellite satellite;
+        keypad.enter(Pad::PLAYERS);
+        teach(satellite, 0, OF_PLAYER, KEYPAD + PLAY);
+        keypad.SetTransDur(Pad::durationOf(CD_PP, 0));
+        teach(satellite, 0, OF_DURATION, KEYPAD + PLAY);
+        taskDelay(START_TICKS);
+        for (const Pad::Mode mode : {Pad::EFFECTS, Pad::PLAYERS, Pad::ME_MEMORY}) {
+            keypad.enter(mode);
+            const std::string before = line();
+            stopMachines(mainframe);
+            look();
+            mainframe.takeCommands();
+            satellite.press(0, OF_PLAYER);
+            look();
+            EXPECT_EQ(CDataBase::GetInstance()->GetEntryMsgTarget(PLAYER_1)->value(CVqVtrDev::TapeMotion), TAPE_PLAY);
+            mainframe.takeCommands();
+            satellite.press(0, OF_DURATION);
+            EXPECT_EQ(mainframe.takeCommands(), "");
+            if (mode != Pad::PLAYERS) {
+                EXPECT_EQ(line(), before);
+            }
+        }
+        keypad.SetTransDur(Pad::durationOf(CD_PP, 0));
+        satellite.press(0, OF_DURATION);
+        EXPECT_EQ(mainframe.takeCommands(), "set PP_TRANSI 10[0] = 6\n");
+    });
+}
+
 TEST_F(SatelliteStory, WorksAsInTheApplicationThatWasLoadedLast)
 {
     work([&](peer::Mainframe&) {
