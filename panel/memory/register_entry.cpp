@@ -68,7 +68,7 @@ const KeypadStep<RegisterEntry> RegisterEntry::STEPS[] = {
 
     {STORE,  in(STORE_CONFIRM, STORE_TYPED, STORE_ASKED),  Layout::both,         IDLE},
     {STORE,  in(CLEAR_CONFIRM, CLEAR_ASKED, EDIT_CONFIRM, EDIT_TYPED, EDIT_ASKED), Layout::both, IDLE, nullptr,          &RegisterEntry::mayAsk},
-    {STORE,  in(IDLE, TYPED),                              Layout::both,         STORE_CONFIRM, &RegisterEntry::beginStore,    &RegisterEntry::mayAsk},
+    {STORE,  in(IDLE, TYPED),                              Layout::both,         STORE_CONFIRM, nullptr,                       &RegisterEntry::mayAsk},
     {STORE,  in(ASKED),                                    Layout::both,         STORE_ASKED,   nullptr,                       &RegisterEntry::mayAsk},
     {STORE,  in(EDITING),                                  Layout::standard,     SAME,          &RegisterEntry::insertHere},
 
@@ -98,6 +98,7 @@ const KeypadStep<RegisterEntry> RegisterEntry::STEPS[] = {
     {UNDO,   in(CANCEL_CONFIRM),                           Layout::both,         SAME,          &RegisterEntry::goToRest},
     {COPY,   in(IDLE, TYPED),                              Layout::both,         PUT,           &RegisterEntry::beginCopy},
     {COPY,   in(GET, PUT),                                 Layout::both,         IDLE,          &RegisterEntry::endCopy},
+    {COPY,   in(LEAVE_CONFIRM),                            Layout::both,         SAME,          &RegisterEntry::discardEdit},
 
     {CUT,    in(IDLE, TYPED, CLEAR_CONFIRM, STORE_CONFIRM, STORE_TYPED, EDIT_CONFIRM, EDIT_TYPED), Layout::both, SAME, &RegisterEntry::cut},
     {CUT,    in(ASKED, CLEAR_ASKED, STORE_ASKED, EDIT_ASKED),         Layout::both,         IDLE},
@@ -181,18 +182,23 @@ const CMemo& RegisterEntry::memory() const
     return *found;
 }
 
-// A number is about what its register holds. In a sequence, a value is about the step at the cursor.
+bool RegisterEntry::isAtRest() const
+{
+    return last == IDLE || last == EDITING || last == ATL_EDITING || last == MEMORY_SPACE ||
+           (last == TYPED && !isNumberTyped);  // it was done at once, or another register runs
+}
+
+// A number is about what its register holds. In a sequence, a value is about the step at the cursor. At rest, the digits
+// of a bank are about its ten.
 std::string RegisterEntry::about() const
 {
     const auto content = [this](int number) {
         const TRegisterListEntry& entry = memory().registerAt(number);
         return std::to_string(entry.registerType) + std::string(nameOf(entry));
     };
+    if (isAtRest())
+        return isBankMode && rest() == IDLE ? printed("bank %d", bank()) : "";
     switch (state()) {
-    case IDLE:
-    case EDITING:
-    case ATL_EDITING:
-    case MEMORY_SPACE:
     case CLEARING:
     case STORING:
         return "";
@@ -211,8 +217,6 @@ std::string RegisterEntry::about() const
     case GET:
     case PUT:
         return content(index) + '/' + content(copied);
-    case TYPED:  // unless a digit of a bank has recalled it at once, or did nothing since another one runs
-        return index == tens * 10 + units ? content(index) : "";
     default:
         return content(index);
     }
@@ -253,7 +257,7 @@ void RegisterEntry::follow(u8 kw)
         go(IDLE);
     }
     followEdit(kw);
-    if (isOfLeader && about().empty() && last != CLEARING && last != STORING)
+    if (isOfLeader && isAtRest())
         showLeader(kw);
 }
 
@@ -262,12 +266,8 @@ void RegisterEntry::showLeader(u8 kw)
 {
     if (leader != NOBODY)
         index = leader;
-    else if (isBankMode && index / 10 != chosenBank)
-        index = now().prstRegisterIndex;
     else if (kw == 0)
         index = now().pgmRegisterIndex;
-    if (isBankMode)
-        chosenBank = index / 10;
 }
 
 void RegisterEntry::select() { send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::Select, u8{CMemo::PRESET}, index); }
@@ -285,28 +285,29 @@ void RegisterEntry::notify(std::string text, int line, int ticks)
 
 // --- numbers -------------------------------------------------------------------------------------------------------
 
-void RegisterEntry::beginNumber(int) { tens = units = digitsLeft = 0; }
+void RegisterEntry::beginNumber(int)
+{
+    digitsLeft = 0;
+    isNumberTyped = false;
+}
 
 // A third digit begins a new number.
 void RegisterEntry::typeNumber(int digit)
 {
     if (isBankMode) {
         beginNumber();
-        index = static_cast<u8>(chosenBank * 10 + digit);
+        index = static_cast<u8>(index / 10 * 10 + digit);
     } else if (isStopped() || isAmericanized()) {
-        if (digitsLeft == 0)
-            units = 0;
+        index = static_cast<u8>((digitsLeft != 0 ? index % 10 * 10 : 0) + digit);
         digitsLeft ^= 1;
-        tens = std::exchange(units, static_cast<u8>(digit));
-        index = static_cast<u8>(tens * 10 + units);
+        isNumberTyped = true;
     }
 }
 
 void RegisterEntry::typeRegister(int digit)
 {
     if (isBankMode && isShift) {
-        tens = chosenBank = static_cast<u8>(digit);
-        index = static_cast<u8>(digit * 10 + units);
+        index = static_cast<u8>(digit * 10 + index % 10);
         return;
     }
     typeNumber(digit);
@@ -327,18 +328,16 @@ void RegisterEntry::typeToStore(int digit)
 {
     if (!isBankMode || !isAmericanized())
         return typeAndSelect(digit);
-    (isShift ? tens : units) = static_cast<u8>(digit);
-    index = static_cast<u8>(tens * 10 + units);
-    chosenBank = tens;
+    index = static_cast<u8>(isShift ? digit * 10 + index % 10 : index / 10 * 10 + digit);
     if (!isShift)
         store(0);
 }
 
+// The first digit names a register of the same ten.
 void RegisterEntry::typeOther(int digit)
 {
     isDelete = false;
-    tens = std::exchange(units, static_cast<u8>(digit)) % 10;
-    index = static_cast<u8>(tens * 10 + units);
+    index = static_cast<u8>((std::exchange(digitsLeft, u8{1}) != 0 ? index % 10 : index / 10) * 10 + digit);
 }
 
 // False: there is no such register.
@@ -355,7 +354,7 @@ bool RegisterEntry::addProgram()
 int RegisterEntry::find(int from, int type) const
 {
     const bool isInBank = isBankMode && !isAmericanized();
-    const int count = isInBank ? 10 : REGISTERS, first = isInBank ? chosenBank * 10 : 0;
+    const int count = isInBank ? 10 : REGISTERS, first = isInBank ? index / 10 * 10 : 0;
     for (int i = 1; i <= count; ++i) {
         const int candidate = first + ((from - first + i) % count + count) % count;
         const u8 found = memory().registerAt(candidate).registerType;
@@ -396,15 +395,13 @@ void RegisterEntry::storeInFree(int)
     if (shown().registerType != EMPTY_REGISTER)
         return go(IDLE);
     select();
-    if (isBankMode)
-        chosenBank = index / 10;
     isShift = false;
     store(0);
 }
 
 // --- banks ---------------------------------------------------------------------------------------------------------
 
-void RegisterEntry::pressBank(int) { chooseBank(isBankMode ? chosenBank : index / 10); }
+void RegisterEntry::pressBank(int) { chooseBank(index / 10); }
 
 // Bank itself has left the bank already if it was this one.
 void RegisterEntry::enterBank(int number)
@@ -417,11 +414,9 @@ void RegisterEntry::chooseBank(int number)
 {
     if (now().operationMode > CMemo::AUTO)
         return;
-    isBankMode = !isBankMode || chosenBank != number;
-    if (isBankMode) {
-        chosenBank = static_cast<u8>(number);
+    isBankMode = !isBankMode || index / 10 != number;
+    if (isBankMode)
         index = static_cast<u8>(number * 10 + index % 10);
-    }
     if (isStopped())
         select();
 }
@@ -505,7 +500,6 @@ void RegisterEntry::undoEdit(int) { send(TO_MAINFRAME, AC_EVENT, CMemo::UndoEdit
 
 // --- copies --------------------------------------------------------------------------------------------------------
 
-// The next digit names a register of the same ten.
 void RegisterEntry::beginCopy(int)
 {
     if (std::exchange(isShift, false))
@@ -518,7 +512,6 @@ void RegisterEntry::endCopy(int)
 {
     isShift = isDelete = false;
     beginNumber();
-    units = index / 10;
 }
 
 void RegisterEntry::copy(int)

@@ -50,7 +50,7 @@ public:
 
     State state() const;
     std::string line(int number) const;  // 0 or 1, up to 16 characters
-    int bank() const { return isBankMode ? chosenBank : -1; }
+    int bank() const { return isBankMode ? index / 10 : -1; }
     bool isShifted() const { return isShift; }
     u8 current() const { return index; }  // the register that the keypad shows
 
@@ -75,6 +75,7 @@ private:
 
     // --- conditions ---
 
+    bool isAtRest() const;  // nothing is typed or asked
     bool isStopped() const { return now().operationMode == CMemo::STOP; }
     bool mayAsk() const;
     bool mayTime() const;
@@ -105,7 +106,6 @@ private:
     void store(int);
     void protect();
     void toggleEffectDissolve();
-    void beginStore(int) { tens = index / 10; }
     void copy(int);
     void takeDuration(int);
     void beginDuration(int);
@@ -207,11 +207,12 @@ private:
     State last = IDLE;
     s64 since = 0;  // the tick at which it came into this state
     Notice notice;
-    u8 index = 0, tens = 0, units = 0, digitsLeft = 0;
+    u8 index = 0;  // the register that the lines show and that all keys take. Its tens are the bank
+    u8 digitsLeft = 0;
+    bool isNumberTyped = false;  // it waits for the key that does something with it
     static constexpr u8 NOBODY = 0xFF;
     u8 leader = NOBODY;  // the register that runs, or is edited
     bool isBankMode = false, isShift = false, isDelete = false, isSpaceKnown = false;
-    u8 chosenBank = 0;
     u8 copied = 0;                         // the register from which a copy began
     int duration = 0, durationBefore = 0;  // as it is typed, and at first
 

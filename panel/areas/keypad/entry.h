@@ -27,11 +27,10 @@ public:
 
 protected:
     void expectAnswer();  // this key asks the mainframe for a change, which comes a moment later
+    bool isAnswerDue();   // it hasn't had the time for it yet
     void takeBack();      // somebody else has begun something that the entry doesn't suit
 
 private:
-    bool isAnswerDue();
-
     std::string subject;
     s64 endedAt = 0, askedAt = 0;
     bool isTakenBack = false, hasAsked = false;

@@ -81,7 +81,6 @@ public:
         enum Question : u8 { NONE, RECORD, DELETE } question = NONE;
         u8 number = 1;  // from 1 on
         bool isBankMode = false;
-        u8 bank = 0;
     } macros;
     // In the recorder's mode it has a channel in hand, and a still, which it may ask about.
     struct Stills {

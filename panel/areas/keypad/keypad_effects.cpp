@@ -20,6 +20,7 @@
 #include "platform/kernel/kernel.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -54,6 +55,17 @@ private:
 
     const CTEMaster& master() const;
     u8 current() const { return master().record<TEffectMaster>().mEffectNumber; }
+
+    // The effect that the lines show and that all keys take: the one that the operator has in hand, else the current one.
+    u8 shown() const { return inHand.value_or(current()); }
+    void take(int effect)
+    {
+        inHand = static_cast<u8>(effect);
+        isRecalling = false;
+    }
+    void settle();
+    bool isOther() const { return shown() != current() && !isRecalling; }
+
     TCmdDestObj address() const { return {pad.effectsMe(), CTEMaster::INSTANCE}; }
     template <class... Values>
     void send(EArgClass how, Kw kw, const Values&... values)
@@ -74,16 +86,17 @@ private:
     void typeToStore(int digit);
     void typeTime(int digit);
     void typeOther(int digit);
-    void takeCurrent(int) { chosen = current(); }
+    void takeShown(int) { take(shown()); }
+    void takeCurrent(int) { take(current()); }
     void takeFree(int);
     void clearTime(int) { time = {}; }
     void askToDelete(int) { isDeleting = true; }
     void discard(int);
     void goOn(int);
     void nextUsed(int);
-    void recall(int) { set(Kw::RecallRegister, chosen); }
-    void store(int);
-    void clear(int);
+    void recall(int);
+    void store(int) { set(Kw::Store, shown()); }
+    void clear(int) { set(Kw::DeleteEffect, shown()); }
     void beginEdit(int);
     void endEdit(int) { set(Kw::EditMode, u8{0}); }
     void takeKeyframeTime(int);
@@ -108,9 +121,10 @@ private:
 
     const Pad& pad;
     State entered = IDLE;
-    u8 me = 0xFF;     // whose effects the keypad shows
-    u8 recalled = 0;  // of them, as the mainframe told last
-    u8 chosen = 0, other = 0, bank = 0;
+    u8 me = 0xFF;  // whose effects the keypad shows
+    std::optional<u8> inHand;
+    bool isRecalling = false;  // what is in hand: the mainframe hasn't done it yet
+    u8 copied = 0;             // the effect from which a copy began
     bool isBankMode = false, isShift = false, isDeleting = false, isTransport = false, isTimeFresh = false;
     std::array<u8, 6> time{};  // digits: minutes, seconds and frames
     s64 lockedAt = 0;
@@ -131,8 +145,9 @@ const KeypadStep<EffectEntry> EffectEntry::STEPS[] = {
     {DIGIT, in(KEYFRAME_DURATION, EFFECT_DURATION),         Layout::both,         SAME,        &EffectEntry::typeTime},
     {DIGIT, in(GET, PUT),                                   Layout::both,         SAME,        &EffectEntry::typeOther},
 
-    {CLEAR, in(IDLE),                                       Layout::both,         CLEARING,    &EffectEntry::takeCurrent},
-    {CLEAR, in(RECALL, CLEARING),                           Layout::both,         IDLE,        &EffectEntry::takeCurrent},
+    {CLEAR, in(IDLE),                                       Layout::both,         CLEARING,    &EffectEntry::takeShown},
+    {CLEAR, in(CLEARING),                                   Layout::both,         IDLE},
+    {CLEAR, in(RECALL),                                     Layout::both,         IDLE,        &EffectEntry::takeCurrent},
     {CLEAR, in(STORING, EDIT_SELECT, PUT),                  Layout::both,         SAME,        &EffectEntry::takeFree},
     {CLEAR, in(KEYFRAME_DURATION, EFFECT_DURATION),         Layout::both,         SAME,        &EffectEntry::clearTime},
     {CLEAR, in(LEAVE_EDIT),                                 Layout::both,         IDLE,        &EffectEntry::discard},
@@ -149,17 +164,20 @@ const KeypadStep<EffectEntry> EffectEntry::STEPS[] = {
     {ENTER, in(LEAVE_EDIT),                                 Layout::both,         IDLE,        &EffectEntry::endEdit},
     {ENTER, in(GET, PUT),                                   Layout::both,         SAME,        &EffectEntry::copy},
 
-    {STORE, in(IDLE),                                       Layout::both,         STORING,     &EffectEntry::takeCurrent},
-    {STORE, in(STORING),                                    Layout::both,         IDLE,        &EffectEntry::takeCurrent},
+    {STORE, in(IDLE),                                       Layout::both,         STORING,     &EffectEntry::takeShown},
+    {STORE, in(STORING),                                    Layout::both,         IDLE},
 
     {BANK,  in(EDITING, KEYFRAME_DURATION, EFFECT_DURATION, LEAVE_EDIT), Layout::both, SAME,   &EffectEntry::toggleTransport},
     {BANK,  ANY_STATE,                                      Layout::both,         SAME,        &EffectEntry::toggleBank},
 
     {EDIT,  in(EDIT_SELECT),                                Layout::both,         IDLE},
     {EDIT,  in(EDITING, KEYFRAME_DURATION, EFFECT_DURATION), Layout::both,        LEAVE_EDIT,  &EffectEntry::leaveEdit},
+    {EDIT,  in(LEAVE_EDIT),                                 Layout::both,         EDITING},
+    {EDIT,  in(IDLE),                                       Layout::standard,     EDIT_SELECT, &EffectEntry::takeShown},
     {EDIT,  ANY_STATE,                                      Layout::standard,     EDIT_SELECT, &EffectEntry::takeCurrent},
     {EDIT,  ANY_STATE,                                      Layout::americanized, SAME,        &EffectEntry::beginEdit},
 
+    {CUT,   in(IDLE),                                       Layout::both,         SAME,        &EffectEntry::recall,  &EffectEntry::isOther},
     {CUT,   in(IDLE),                                       Layout::both,         SAME,        &EffectEntry::run},
     {CUT,   in(RECALL),                                     Layout::both,         IDLE,        &EffectEntry::recall},
 
@@ -179,24 +197,31 @@ std::string EffectEntry::about() const
     const bool isOfOneRegister = entered == RECALL || entered == CLEARING || entered == EDIT_SELECT;
     const float cursor = entered == KEYFRAME_DURATION ? master().editing().editCursorTime + 0 : 0;
     return printed("%d %d %g ", isOfOneRegister ? 0 : current(), master().editing().editMode, double{cursor}) +
-           (entered == STORING ? "" : nameOf(chosen)) + (entered == GET || entered == PUT ? nameOf(other) : "");
+           (entered == STORING ? "" : nameOf(shown())) + (entered == GET || entered == PUT ? nameOf(copied) : "");
 }
 
-// The effects of another M/E begin anew, and the operator works on the effect that he sees, whoever has recalled it. The
-// mainframe begins and ends the edit.
+// The effects of another M/E begin anew. The mainframe begins and ends the edit.
 void EffectEntry::follow()
 {
-    const bool isOtherMe = std::exchange(me, pad.effectsMe()) != pad.effectsMe();
-    const bool isOtherEffect = std::exchange(recalled, current()) != current();
-    if (isOtherMe)
+    if (std::exchange(me, pad.effectsMe()) != pad.effectsMe()) {
         entered = IDLE;
+        take(current());
+    }
     endIfExchanged();
-    if (isOtherMe || (isOtherEffect && entered == IDLE && !isBankMode))
-        chosen = current();
     if (master().editing().editMode == 0)
         entered = entered == EDITING ? IDLE : entered;
     else if (entered < KEYFRAME_DURATION || entered > LEAVE_EDIT)
         entered = EDITING;
+    settle();
+}
+
+// A number stays in hand while the operator types it or is asked about it, while he works in a bank, and until the
+// mainframe has recalled it.
+void EffectEntry::settle()
+{
+    isRecalling = isRecalling && shown() != current() && isAnswerDue();
+    if ((entered == IDLE || isEditing()) && !isBankMode && !isRecalling)
+        inHand.reset();
 }
 
 void EffectEntry::press(Key key, int digit)
@@ -210,6 +235,7 @@ void EffectEntry::press(Key key, int digit)
     }
     if (key == DIGIT)
         isShift = false;
+    settle();
 }
 
 const CTEMaster& EffectEntry::master() const
@@ -226,23 +252,22 @@ void EffectEntry::typeFirst(int digit)
 {
     if (pad.isHeldWithTouch(Pad::BANK) || (isBankMode && isShift)) {
         isBankMode = true;
-        bank = static_cast<u8>(digit);
-        chosen = static_cast<u8>(digit * 10 + chosen % 10);
+        take(digit * 10 + shown() % 10);
     } else if (isBankMode) {
-        chosen = static_cast<u8>(bank * 10 + digit);
+        type(digit);
         recall(0);
     } else {
-        chosen = static_cast<u8>(digit);
+        take(digit);
         go(RECALL);
     }
 }
 
-void EffectEntry::type(int digit) { chosen = static_cast<u8>((isBankMode ? bank : chosen % 10) * 10 + digit); }
+void EffectEntry::type(int digit) { take((isBankMode ? shown() / 10 : shown() % 10) * 10 + digit); }
 
 // One digit stores at once, in the tens that are shown.
 void EffectEntry::typeToStore(int digit)
 {
-    chosen = static_cast<u8>(isShift ? digit * 10 + chosen % 10 : chosen / 10 * 10 + digit);
+    take(isShift ? digit * 10 + shown() % 10 : shown() / 10 * 10 + digit);
     if (isShift)
         return;
     go(IDLE);
@@ -252,56 +277,44 @@ void EffectEntry::typeToStore(int digit)
 void EffectEntry::typeOther(int digit)
 {
     isDeleting = false;
-    chosen = static_cast<u8>(chosen % 10 * 10 + digit);
+    take(shown() % 10 * 10 + digit);
 }
 
 void EffectEntry::takeFree(int)
 {
     for (int i = 0; i < CTEMaster::EFFECTS; ++i)
-        if (const int number = (chosen + i) % CTEMaster::EFFECTS; master().effect(number).isEmpty()) {
-            chosen = static_cast<u8>(number);
-            return;
-        }
+        if (const int number = (shown() + i) % CTEMaster::EFFECTS; master().effect(number).isEmpty())
+            return take(number);
 }
 
 void EffectEntry::nextUsed(int)
 {
     for (int i = 1; i < CTEMaster::EFFECTS; ++i)
-        if (const int number = (chosen + i) % CTEMaster::EFFECTS; !master().effect(number).isEmpty()) {
-            chosen = static_cast<u8>(number);
-            return;
-        }
+        if (const int number = (shown() + i) % CTEMaster::EFFECTS; !master().effect(number).isEmpty())
+            return take(number);
 }
 
 void EffectEntry::toggleBank(int)
 {
-    chosen = current();
     isBankMode = !isBankMode;
-    bank = chosen / 10;
+    take(current());
 }
 
 // --- effects -------------------------------------------------------------------------------------------------------
 
-void EffectEntry::store(int)
+void EffectEntry::recall(int)
 {
-    set(Kw::Store, chosen);
-    chosen = current();
-}
-
-void EffectEntry::clear(int)
-{
-    set(Kw::DeleteEffect, chosen);
-    chosen = current();
+    set(Kw::RecallRegister, shown());
+    isRecalling = true;
 }
 
 void EffectEntry::goOn(int)
 {
-    if (master().editing().tapeMotion == CTEMaster::PAUSE)
+    if (master().editing().tapeMotion == CTEMaster::PAUSE && !isOther())
         return set(Kw::TapeMotion, u8{CTEMaster::PLAY});
     if (isAmericanized())
         return recall(0);
     go(RECALL);
-    chosen = current();
     nextUsed(0);
 }
 
@@ -338,7 +351,7 @@ bool EffectEntry::refuseLocked(int effect)
 // The effect is recalled to be edited, and not to run.
 void EffectEntry::beginEdit(int)
 {
-    if (refuseLocked(chosen))
+    if (refuseLocked(shown()))
         return;
     go(IDLE);
     const bool runsAtOnce = master().record<TEffectMaster>().autoRun != 0;
@@ -368,28 +381,32 @@ void EffectEntry::beginCopy(int)
 {
     go(isShift ? GET : PUT);
     isShift = isDeleting = false;
-    other = chosen;
+    copied = shown();
+    take(copied);
 }
 
-void EffectEntry::endCopy(int) { isShift = isDeleting = false; }
+void EffectEntry::endCopy(int)
+{
+    isShift = isDeleting = false;
+    take(copied);
+}
 
 // With shift, the number counts from the effect that is recalled.
 void EffectEntry::copy(int)
 {
     constexpr u8 COPY_AND_PASTE = 5;
     const u8 ofMe = pad.effectsMe();
-    if (isShift)
-        chosen = static_cast<u8>(chosen + current());
+    const int other = shown() + (isShift ? current() : 0);
     if (isDeleting && state() == GET) {
         isDeleting = false;
-        if (refuseLocked(other))
+        if (refuseLocked(copied))
             return;
-        send(AC_EVENT, Kw::DeleteEffect, other);
-    } else if (chosen < CTEMaster::EFFECTS) {
-        const u8 from = state() == PUT ? other : chosen, to = state() == PUT ? chosen : other;
-        send(AC_EVENT, Kw::EffectCutCopyPasteSwap, COPY_AND_PASTE, ofMe, from, ofMe, to);
+        send(AC_EVENT, Kw::DeleteEffect, copied);
+    } else if (other < CTEMaster::EFFECTS) {
+        const int from = state() == PUT ? copied : other, to = state() == PUT ? other : copied;
+        send(AC_EVENT, Kw::EffectCutCopyPasteSwap, COPY_AND_PASTE, ofMe, static_cast<u8>(from), ofMe,
+             static_cast<u8>(to));
     }
-    chosen = other;
     endCopy(0);
     go(IDLE);
 }
@@ -473,20 +490,22 @@ std::string EffectEntry::line(int number) const
         return "LOCKED";
     if (now == STORING || now == CLEARING || now == EDIT_SELECT) {
         const char* const question = now == STORING ? "STOR? %02d" : now == CLEARING ? "CLEAR? %02d" : "EDIT? %02d";
-        return number == 0 ? printed(question, chosen) : now == STORING ? "" : nameOf(chosen, WHOLE);
+        return number == 0 ? printed(question, shown()) : now == STORING ? "" : nameOf(shown(), WHOLE);
     }
     if (now == LEAVE_EDIT)
         return number == 0 ? "Enter to save or" : isAmericanized() ? "Undo to discard" : "Clear to discard";
     if (number == 0) {
-        const u8 effect = isBankMode && !isEditing() && now != RECALL ? chosen : current();
+        const u8 effect = isBankMode && !isEditing() && now != RECALL ? shown() : current();
         return printed("EFF%c%02d ", isBankMode && now != RECALL ? 'B' : ' ', effect) + nameOf(effect, SHORT);
     }
     const auto duration = [this](const char* what) {
         return printed("%s dur %d%d:%d%d:%d%d", what, time[0], time[1], time[2], time[3], time[4], time[5]);
     };
     switch (now) {
+    case IDLE:
     case RECALL:
-        return printed("Rcl %02d ", chosen) + nameOf(chosen, SHORT);
+        return now == IDLE && (isBankMode || !isRecalling) ? ""
+                                                           : printed("Rcl %02d ", shown()) + nameOf(shown(), SHORT);
     case EDITING:
         return "editing";
     case KEYFRAME_DURATION:
@@ -494,9 +513,9 @@ std::string EffectEntry::line(int number) const
     case EFFECT_DURATION:
         return duration("eff");
     case GET:
-        return isDeleting ? printed("DELETE %02d", other) : printed("GET %02d from %02d", other, chosen);
+        return isDeleting ? printed("DELETE %02d", copied) : printed("GET %02d from %02d", copied, shown());
     case PUT:
-        return printed("PUT %02d to %02d", other, chosen);
+        return printed("PUT %02d to %02d", copied, shown());
     default:
         return "";
     }

@@ -28,8 +28,9 @@ void CExtraGroup::showMacro(int macro)
 // Goes on to the next macro that is there, or to the next free one: in the bank or among all, and round once.
 static bool choose(Macros& macros, bool isThere, bool isInBank)
 {
-    const int first = isInBank ? std::max(macros.bank * 10, 1) : 1;
-    const int last = isInBank ? std::min(macros.bank * 10 + 9, CMaKEMemo::MACROS) : CMaKEMemo::MACROS;
+    const int bank = macros.number / 10;
+    const int first = isInBank ? std::max(bank * 10, 1) : 1;
+    const int last = isInBank ? std::min(bank * 10 + 9, CMaKEMemo::MACROS) : CMaKEMemo::MACROS;
     for (int rounds = 0;;) {
         if (++macros.number > last) {
             macros.number = static_cast<u8>(first);
@@ -49,13 +50,12 @@ static void CmdFunc_Digit(Pad& keypad, const Touch& touch)
     if (recorder().IsRecordOn() || macros.question == Macros::DELETE)
         return;
     if (macros.question == Macros::NONE && keypad.isHeldWithTouch(Pad::BANK)) {
-        macros.bank = static_cast<u8>(touch.index);
-        macros.number = static_cast<u8>(macros.bank * 10 + macros.number % 10);
+        macros.number = static_cast<u8>(touch.index * 10 + macros.number % 10);
         macros.isBankMode = true;
         GotoNextUsedMacro(macros);
         return;
     }
-    const int number = (macros.isBankMode ? macros.bank : macros.number % 10) * 10 + touch.index;
+    const int number = (macros.isBankMode ? macros.number / 10 : macros.number % 10) * 10 + touch.index;
     if (number < 1 || number > CMaKEMemo::MACROS)
         return;
     macros.number = static_cast<u8>(number);
@@ -71,11 +71,7 @@ static void CmdFunc_Store(Pad& keypad, const Touch&)
         keypad.macros.question = keypad.macros.question == Macros::RECORD ? Macros::NONE : Macros::RECORD;
 }
 
-static void CmdFunc_Bank(Pad& keypad, const Touch&)
-{
-    keypad.macros.isBankMode = !keypad.macros.isBankMode;
-    keypad.macros.bank = keypad.macros.number / 10;
-}
+static void CmdFunc_Bank(Pad& keypad, const Touch&) { keypad.macros.isBankMode = !keypad.macros.isBankMode; }
 
 static void CmdFunc_Clear(Pad& keypad, const Touch&)
 {
@@ -134,11 +130,13 @@ static std::string macroLine(const Pad& keypad, int number)
     return printed(format, macros.number);
 }
 
-// A key may play another macro meanwhile, which the keypad then shows.
+// A key may play another macro meanwhile, which the keypad then shows. The digits of a bank are about its ten.
 static std::string askedAbout(const Pad& keypad)
 {
-    const auto& [question, number, isBankMode, bank] = keypad.macros;
-    return question != Macros::NONE ? printed("%d of %d bytes", number, recorder().GetMacroSize(number - 1)) : "";
+    const auto& [question, number, isBankMode] = keypad.macros;
+    return question != Macros::NONE ? printed("%d of %d bytes", number, recorder().GetMacroSize(number - 1))
+           : isBankMode             ? printed("bank %d", number / 10)
+                                    : "";
 }
 static void endQuestion(Pad& keypad) { keypad.macros.question = Macros::NONE; }
 

@@ -174,6 +174,7 @@ inline constexpr KeypadCell CELLS[] = {
     {Entry::AUTO, STANDARD, Entry::MEMORY_SPACE, Entry::IDLE, ""},
     {Entry::COPY, AMERICANIZED, Entry::GET, Entry::IDLE, ""},
     {Entry::COPY, AMERICANIZED, Entry::PUT, Entry::IDLE, ""},
+    {Entry::COPY, AMERICANIZED, Entry::LEAVE_CONFIRM, Entry::LEAVE_CONFIRM, "set2"},
     {Entry::COPY, AMERICANIZED, Entry::IDLE, Entry::PUT, ""},
     {Entry::COPY, AMERICANIZED, Entry::TYPED, Entry::PUT, ""},
     {Entry::BANK, BOTH, Entry::IDLE, Entry::IDLE, "set1"},

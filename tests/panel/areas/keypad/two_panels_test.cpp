@@ -87,11 +87,17 @@ void loadAnother(SecondPanel& colleague, const std::string&)
     colleague.say(AC_SET_ABSOLUTE, CHANNEL_1, CRamRecChannel::LoadClip, u16{now == 1 ? u16{2} : u16{1}});
 }
 
+// The operator may have deleted it.
 void playAnother(SecondPanel&, const std::string&)
 {
+    const int other = keypad().macros.number == 1 ? 1 : 0;
+    if (macros().GetMacroSize(other) == 0) {
+        record(other + 1, true);
+        record(other + 1, false);
+    }
     const ModelLock model;
     macros().StopPlay();
-    macros().Play(keypad().macros.number == 1 ? 1 : 0);
+    macros().Play(other);
 }
 
 void recordAnother(SecondPanel&, const std::string&)
