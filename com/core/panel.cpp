@@ -1,6 +1,7 @@
 #include "com/core/panel.h"
 
 #include "platform/board/sys.h"
+#include "platform/electronics/wiring.h"
 
 static PanelPort nothingAttached;
 PanelPort* thePanel = &nothingAttached;
@@ -11,4 +12,8 @@ int panelModel()
     return model;
 }
 
-bool isNorvexPanel() { return panelModel() == 26 || panelModel() == 30 || panelModel() == 31; }
+bool isNorvexPanel()
+{
+    static const bool isIt = electronics::panelModel(panelModel()).variant == electronics::Variant::belvane;
+    return isIt;
+}

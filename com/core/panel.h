@@ -8,7 +8,7 @@
 #include <string_view>
 
 int panelModel();      // the board's device type with 16 added
-bool isNorvexPanel();  // models 26, 30 and 31
+bool isNorvexPanel();  // those with a menu panel
 
 class CMessageTarget;
 

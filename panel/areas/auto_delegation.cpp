@@ -62,7 +62,7 @@ bool leadRows(electronics::Section kind, const TDelegation& to)
 {
     const TControlPanel& chosen = panelState().chosen;
     const auto shownBy = [&](int row) {
-        if (kind == KEYER && row == 0 && hasOneKeyerSection())
+        if (kind == KEYER && row == 0 && panelKeys().has.keyerOfMenu)
             return chosen.norvexYMPDelegation;
         return kind == BUSES ? GetBusME(row) : chosen.meDelegation[row];
     };
@@ -423,7 +423,7 @@ static void leadMenuPanel(u8 me)
     chosen.norvexYMPDelegation = me;
     if (CTrackballGroup* const positioner = CTrackballGroup::GetInstance())
         positioner->DelegateME(me);
-    if (panelModel() == 26) {
+    if (panelKeys().has.rowOfMenu) {
         DelegateME(0, me);
         CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, PanelObject::ADDRESS, PanelObject::MEDelegation);
         return;
@@ -431,7 +431,7 @@ static void leadMenuPanel(u8 me)
     panelState().SetGroupEnabled(KEYER, true);  // they work on the M/E of the menu, whatever the row below shows
     if (CKeyGroup* const keyers = CKeyGroup::GetInstance(0))
         keyers->settle();
-    if (!isKeypadOfMenu())
+    if (!panelKeys().has.keypadOfMenu)
         return;
     panelState().SetGroupEnabled(KEYPAD, true);
     if (CExtraGroup* const keypad = CExtraGroup::GetInstance(0))

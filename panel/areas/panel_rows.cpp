@@ -23,7 +23,7 @@ void DelegateME(int row, u8 me)
     constexpr u8 NONE = 0xFF;
     if (row < 0 || row >= PANEL_ROWS || (me > CD_HALF_ME && me != NONE))
         return;
-    if (!isKeypadOfMenu()) {
+    if (!panelKeys().has.keypadOfMenu) {
         CExtraGroup* const keypad = CExtraGroup::GetInstance(row);
         if (keypad != nullptr && keypad->mode() == CExtraGroup::DURATION && keypad->GetMyCD() != me)
             keypad->SetTransDur(CExtraGroup::NO_DURATION);  // it was of the M/E that the row showed
@@ -31,7 +31,7 @@ void DelegateME(int row, u8 me)
     }
     panelState().chosen.meDelegation[row] = me;
     enable(row, electronics::DSK, me);
-    if (!hasOneKeyerSection())
+    if (!panelKeys().has.keyerOfMenu)
         enable(row, electronics::KEYER, me);
     enable(row, electronics::TRANSITION, me);
     enable(row, electronics::BUSES, me);
@@ -46,8 +46,8 @@ void DriveMEDelegation()
         const u8 me = chosen.meDelegation[row];
         for (const auto kind : {electronics::DSK, electronics::TRANSITION, electronics::BUSES})
             enable(row, kind, me);
-        enable(row, electronics::KEYPAD, row == 0 && isKeypadOfMenu() ? chosen.norvexYMPDelegation : me);
-        enable(row, electronics::KEYER, row == 0 && hasOneKeyerSection() ? chosen.norvexYMPDelegation : me);
+        enable(row, electronics::KEYPAD, row == 0 && panelKeys().has.keypadOfMenu ? chosen.norvexYMPDelegation : me);
+        enable(row, electronics::KEYER, row == 0 && panelKeys().has.keyerOfMenu ? chosen.norvexYMPDelegation : me);
     }
     if (!hasMenuPanel())
         return;

@@ -1,5 +1,5 @@
-// How many bus rows and source keys this panel has. All else about its model stands with its electronics.
-
+// What this panel has. Code asks for a feature by its name, never for a model by its number: the table that stands with
+// the electronics says which models have it.
 #pragma once
 
 #include "com/core/panel.h"
@@ -10,11 +10,11 @@ const PanelKeys& panelKeys();
 
 inline bool hasMenuPanel() { return isNorvexPanel(); }
 
-// A row of buses for the program/preset M/E: it has one row of keys for all keyers, aux buses and macros.
-inline bool hasKeyRow(int row)
-{
-    return row == 0 || (panelModel() == 31 && row == 2) || (panelModel() >= 30 && row == 3);
-}
+// One row of keys for all keyers, aux buses and macros, in place of two for two keyers.
+inline bool hasKeyRow(int row) { return (panelKeys().has.keyRows >> row & 1) != 0; }
+
+// Where a row finds its keypad.
+inline int keypadRow(int row) { return panelKeys().has.oneKeypad ? 0 : row; }
 
 // A small panel has the rows of the highest M/Es: where its row lies among the four that are remembered. Messages count
 // the panel's rows.
@@ -24,10 +24,6 @@ inline int recordRow(int row)  // -1: the panel has no such row
     const int rows = panelKeys().rows;
     return row >= 0 && row < rows ? recordRow(row, rows) : -1;
 }
-
-// Larger panels with a menu have one keyer section, for the M/E of the menu.
-inline bool hasOneKeyerSection() { return panelModel() == 30 || panelModel() == 31; }
-inline bool isKeypadOfMenu() { return panelModel() == 30; }  // its only keypad likewise
 
 // The values of the four rows as messages carry them, with zeros after the panel's last row.
 inline std::array<u8, 4> byPanelRow(std::span<const u8, 4> values)

@@ -1,9 +1,9 @@
 #include "panel/hardware/option_poller.h"
 
 #include "com/core/event_manager.h"
-#include "com/core/panel.h"
 #include "com/system/panel_options.h"
 #include "panel/hardware/hardware.h"
+#include "panel/hardware/model.h"
 #include "platform/io/io.h"
 
 CCpSysConfig* CCpSysConfig::GetInstance()
@@ -33,7 +33,7 @@ void CCpSysConfig::CheckStatus(Arg, Arg, Arg)
 bool CCpSysConfig::UpdateSystemOptions()
 {
     constexpr int SWITCH = 1 << 9;
-    const bool hasStrips = panelModel() != 16 && panelModel() != 17;
+    const bool hasStrips = panelKeys().variant != electronics::Variant::vq70;
     const u8 now = hasStrips && (CControlpanelHardware::ReadDilSwitch() & SWITCH) != 0;
     if (now == option)
         return false;

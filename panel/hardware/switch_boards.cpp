@@ -63,7 +63,7 @@ SwitchHardware::SwitchHardware(const electronics::Wiring& newWiring)
     for (int group = 0; group < COLOUR_GROUPS; ++group)
         SetGroupColor(group, 0, true);
     contrasts.fill(CONTRAST);
-    if (wiring.panel.model == 31)
+    if (!wiring.panel.has.lcdScreen)
         contrasts[0] = CONTRAST_OF_SCREEN;
     updateContrast();
     writeBoard(1, CONTROL, readBoard(1, CONTROL) | ENABLE);
@@ -294,12 +294,12 @@ void SwitchHardware::SetLowLightLevel(u8 level)
     if (level == 0 && lowLightLevel != 0)
         rememberedLowLight = lowLightLevel;
     lowLightLevel = level;
-    const bool isSmall = wiring.panel.model == 26;
+    const bool hasLowLights = wiring.panel.rows == 1;
     for (int group = 0; group < COLOUR_GROUPS; ++group)
         for (int colour = 0; colour < COLOURS; ++colour)
             if (const int offset = wiring.colours->at(group)[colour]; offset >= 0)
-                lowLights[offset / 4] = static_cast<u8>(isSmall && isColourOn[group][colour] ? level >> 2 : 0);
-    for (std::size_t i = 0; isSmall && i < lowLights.size(); ++i)
+                lowLights[offset / 4] = static_cast<u8>(hasLowLights && isColourOn[group][colour] ? level >> 2 : 0);
+    for (std::size_t i = 0; hasLowLights && i < lowLights.size(); ++i)
         if (i % 16 >= 14)  // indicators, and the light behind the displays
             lowLights[i] = i % 16 == 14 ? 0 : 0xFF;
 }
@@ -390,18 +390,18 @@ void SwitchHardware::SetTFTBacklight(unsigned value)
 
 void SwitchHardware::SetLCDBacklight(unsigned value)
 {
-    const auto set = [this, value](int board, int group) { SetGroupIntensity(board, group, static_cast<u8>(value)); };
-    set(0, kinds[0] == 952 ? 0x18 : 0x0F);
-    if (wiring.panel.model == 26)
-        set(1, 0x0F);
-    if (wiring.panel.model == 30) {
-        set(1, 0x1C);
-        set(3, kinds[3] == 952 ? 0x18 : 0x1C);
-    }
-    if (wiring.panel.model == 31) {
-        set(1, 0x18);
-        set(1, 0x19);
-    }
+    struct Light {
+        int model, board, group, ofWideBoard;
+    };
+    static constexpr Light LIGHTS[] = {
+        {26, 0, 0x0F, 0x18}, {26, 1, 0x0F, 0x0F}, {30, 0, 0x0F, 0x18}, {30, 1, 0x1C, 0x1C},
+        {30, 3, 0x1C, 0x18}, {31, 0, 0x0F, 0x18}, {31, 1, 0x18, 0x18}, {31, 1, 0x19, 0x19},
+    };
+    for (const Light& light : LIGHTS)
+        if (light.model == wiring.panel.model)
+            SetGroupIntensity(light.board,
+                              kinds[light.board] == electronics::WIDE_BOARD ? light.ofWideBoard : light.group,
+                              static_cast<u8>(value));
 }
 
 CControlpanelHardware* createSwitchHardware(const electronics::Wiring& wiring) { return new SwitchHardware(wiring); }

@@ -69,7 +69,7 @@ void SwitchHardware::testColours(unsigned key)
     };
     if (KEYPAD <= key && key <= KEYPAD + 0x09) {
         const int digit = static_cast<int>(key - KEYPAD);
-        group = wiring.panel.model == 26 ? digit : group % 10 * 10 + digit;
+        group = wiring.colourGroups() <= 10 ? digit : group % 10 * 10 + digit;
         colour = 0;
         isOn = {true, false, false, false};
         values.fill(255);

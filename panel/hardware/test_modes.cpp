@@ -78,6 +78,7 @@ void CControlpanelHardware::SetTestMode(ETestModeType mode)
         for (const char* const text : texts)
             WriteDisplay(display++, text);
     };
+    std::string last;
     switch (mode) {
     case USER_MODE:
         panelRouter().DriveControlAreaGroups();
@@ -104,10 +105,9 @@ void CControlpanelHardware::SetTestMode(ETestModeType mode)
         break;
     case COLOUR_TEST:
         write(KEYPAD, {"Sele", "ct C", "olor", "    ", "Grou", "p (0"});
-        if (panelModel() == 26)
-            write(KEYPAD + 0x06, {"-9):", "    "});
-        else
-            write(KEYPAD + 0x06, {panelModel() == 30 ? "-23)" : "-36)", ":   "});
+        last = "-" + std::to_string(wiring.colourGroups() - 1) + "):    ";
+        WriteDisplay(KEYPAD + 0x06, last.substr(0, 4));
+        WriteDisplay(KEYPAD + 0x07, last.substr(4, 4));
         write(TRANSITION, {"grp:"});
         write(TRANSITION + 0x02, {"wht:", "red:", "grn:"});
         write(TRANSITION + 0x06, {"blu:"});

@@ -265,15 +265,14 @@ bool CMpControlPanel::mayShow(int row, u8 me) const
            panelState().IsMEDelEnabled(row, me);
 }
 
-// The one row of the small panel shows the M/E of the menu panel.
-static bool isRowOfMenu(int row) { return panelModel() == 26 && row == 0; }
+static bool isRowOfMenu(int row) { return panelKeys().has.rowOfMenu && row == 0; }
 
 void CMpControlPanel::delegateME(CVideoObjectMsg& msg, const Keyword& row)
 {
     Reader data(msg.data);
     const int place = data.rest().empty() ? -1 : recordRow(data.take<u8>());
     const u8 me = Reader(data).take<u8>();
-    const bool isAllowed = me > CD_HALF_ME || mayShow(panelModel() == 26 ? MENU_PANEL : place, me);
+    const bool isAllowed = me > CD_HALF_ME || mayShow(panelKeys().has.rowOfMenu ? MENU_PANEL : place, me);
     if (place < 0 || data.rest().empty() || !isAllowed)
         return msg.refuse();
     apply(row, msg, data, place);
@@ -311,7 +310,7 @@ bool CMpControlPanel::CheckMEDelegation()
         // The touch screen's pages go there too, and the positioner.
         if (first == NONE || !CAutoDelegation::DelegateToYMenu({first})) {
             now.norvexYMPDelegation = first != NONE ? first : 0;
-            if (panelModel() == 26)
+            if (panelKeys().has.rowOfMenu)
                 change(0, first);
         }
     }

@@ -17,7 +17,7 @@
 #include <list>
 #include <vector>
 
-enum : u8 { SMALL = 1, NORVEX = 2, OTHER = 4 };  // variants: model 26, the others with a menu panel, all without
+enum : u8 { SMALL = 1, NORVEX = 2, OTHER = 4 };  // variants: one shift key, the others with a menu panel, all without
 
 static constexpr int KEYS = std::extent_v<decltype(TCpEnvironment::upkFunctions), 1>;
 
@@ -72,7 +72,10 @@ bool CMpCpEnvironment::Init(TCmdDestObj newAddress)
     return result;
 }
 
-u8 CMpCpEnvironment::variant() const { return panelModel() == 26 ? SMALL : isNorvexPanel() ? NORVEX : OTHER; }
+u8 CMpCpEnvironment::variant() const
+{
+    return panelKeys().has.shiftKeys == 1 ? SMALL : isNorvexPanel() ? NORVEX : OTHER;
+}
 
 // --- in the environment file ---------------------------------------------------------------------------------------
 
@@ -119,7 +122,7 @@ public:
         for (int i = 0; i < 20; ++i)
             add("MEDelAssignment_0" + std::to_string(i / 4) + "_0" + std::to_string(i % 4),
                 shifted(AT(E, meDelAssignment[0][0]), i), 5, (i + 1) % 4);
-        add("NumShiftButtons", AT(E, numShiftButtons), 2, panelModel() == 26 ? 1 : 2);
+        add("NumShiftButtons", AT(E, numShiftButtons), 2, panelKeys().has.shiftKeys);
     }
 
     std::span<const Setting> get() const { return lines; }

@@ -161,7 +161,7 @@ void CMpCpPersonalSettings::checkAssignment(CVideoObjectMsg& msg, const Keyword&
         return;
     u8* const last = std::end(record<TCpPersonalSettings>().busLevelDelAssignment) - 1;
     *last = TO_SECOND_LEVEL;
-    if (panelModel() != 26)
+    if (panelKeys().has.shiftKeys == 2)
         last[-1] = TO_THIRD_LEVEL;
 }
 

@@ -192,7 +192,7 @@ bool CControlpanelState::IsPstAbovePgm(int row) const
 
 bool CControlpanelState::IsKeyPPDelShiftable() const
 {
-    return panelModel() == 18 || panelModel() == 19 || environment->keyDelPPShiftable != 0;
+    return panelKeys().has.shiftedKeyers || environment->keyDelPPShiftable != 0;
 }
 
 bool CControlpanelState::IsKeyDelegationShifted(int row) const

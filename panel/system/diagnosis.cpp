@@ -2,11 +2,11 @@
 
 #include "com/messages/command.h"
 #include "com/logs/error_log.h"
-#include "com/core/panel.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "com/network/device_table.h"
 #include "com/system/snmp.h"
+#include "panel/hardware/model.h"
 #include "panel/start/version.h"
 #include "platform/board/bus.h"
 #include "platform/board/sys.h"
@@ -15,8 +15,6 @@
 
 static int s_PrintDiag = 0;  // above 0 the errors are also printed
 SHELL_VARIABLE(s_PrintDiag);
-
-static constexpr int LARGE_PANEL = 30;
 
 bool CDiagnose::Init(TCmdDestObj newAddress)
 {
@@ -133,7 +131,7 @@ static void describeDevice(CSnmpDevice& device)
     sysDeviceNameGet(name, sizeof name);
     device.SetDeviceName(name);
     std::snprintf(description, sizeof description, "Norvex VQ-%d Production Switcher - Control Panel",
-                  panelModel() == LARGE_PANEL ? 2 : 1);
+                  panelKeys().has.fiveBoards ? 2 : 1);
     device.SetDescription(description, "", CONTROL_PANEL, versionText());
     device.RegisterNetworkIfc(sysNetworkIfcGet());
 }
@@ -158,7 +156,7 @@ void CDiagnose::registerComponents()
     }
     device->Clear();
     describeDevice(*device);
-    for (int i = 0; i < (panelModel() == LARGE_PANEL ? 5 : 3); ++i) {
+    for (int i = 0; i < (panelKeys().has.fiveBoards ? 5 : 3); ++i) {
         CSnmpModule* const board = device->RegisterModule(BOARDS[i].type, 0, i, true);
         if (i == 0)
             controller = board;

@@ -77,16 +77,15 @@ private:
 };
 
 // A board that tells no number is what the model usually has.
-bool isFirstBoardWide(int model)
+bool isFirstBoardWide(const PanelModel& panel)
 {
-    constexpr int WITH_WIDE_BOARDS = 31;
     int kind = 0;
     sysSwitchboardFirmwareGet(0, &kind, 0, 0, 0);
-    return kind == WIDE_BOARD || (kind == 0 && model == WITH_WIDE_BOARDS);
+    return kind == WIDE_BOARD || (kind == 0 && !panel.has.lcdScreen);
 }
 
 SwitchPanel::SwitchPanel(const Wiring& newWiring)
-    : FittedPanel(newWiring), hasWideDigipots(isFirstBoardWide(newWiring.panel.model))
+    : FittedPanel(newWiring), hasWideDigipots(isFirstBoardWide(newWiring.panel))
 {
     for (std::size_t display = 0; display < wiring.lineLengths.size(); display++)
         if (display % CONTROLLERS >= FIRST_GRAPHIC && wiring.lineLengths[display])

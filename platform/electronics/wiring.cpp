@@ -13,13 +13,28 @@ namespace electronics {
 
 namespace {
 
+// clang-format off
 constexpr PanelModel MODELS[] = {
-    {16, Variant::vq70, 4, 32},    {17, Variant::vq70, 4, 24},    {18, Variant::plus, 4, 32},
-    {19, Variant::plus, 4, 24},    {20, Variant::plus, 3, 32},    {21, Variant::plus, 3, 24},
-    {22, Variant::plus, 2, 32},    {23, Variant::plus, 2, 24},    {24, Variant::plus, 2, 28},
-    {25, Variant::plus, 2, 28},    {26, Variant::belvane, 1, 16}, {28, Variant::plus, 2, 16},
-    {30, Variant::belvane, 2, 24}, {31, Variant::belvane, 3, 32}, {0, Variant::vq70, 4, 24},
+    {16, Variant::vq70, 4, 32},
+    {17, Variant::vq70, 4, 24},
+    {18, Variant::plus, 4, 32, {.shiftedKeyers = true}},
+    {19, Variant::plus, 4, 24, {.shiftedKeyers = true}},
+    {20, Variant::plus, 3, 32},
+    {21, Variant::plus, 3, 24},
+    {22, Variant::plus, 2, 32},
+    {23, Variant::plus, 2, 24},
+    {24, Variant::plus, 2, 28, {.oneKeypad = true}},
+    {25, Variant::plus, 2, 28, {.oneKeypad = true}},
+    {26, Variant::belvane, 1, 16, {.rowOfMenu = true, .oneKeypad = true, .names = false, .lcdScreen = true,
+                                   .shiftKeys = 1, .auxKeys = 5, .recorderKeys = 2}},
+    {28, Variant::plus, 2, 16, {.oneKeypad = true}},
+    {30, Variant::belvane, 2, 24, {.keyerOfMenu = true, .keypadOfMenu = true, .oneKeypad = true, .lcdScreen = true,
+                                   .fiveBoards = true, .keyRows = 0b1001, .auxKeys = 10, .recorderKeys = 4}},
+    {31, Variant::belvane, 3, 32, {.keyerOfMenu = true, .fullKeypads = true, .keyRows = 0b1101, .auxKeys = 19,
+                                   .recorderKeys = 3}},
+    {0, Variant::vq70, 4, 24},
 };
+// clang-format on
 
 // --- which controls a panel has ---
 
@@ -62,6 +77,14 @@ const PanelModel& panelModel(int model)
 }
 
 std::span<const PanelModel> panelModels() { return std::span(MODELS).first(std::size(MODELS) - 1); }
+
+int Wiring::colourGroups() const
+{
+    int result = int(std::tuple_size_v<ColourOffsets>);
+    while (colours != nullptr && result > 0 && colours->at(result - 1)[0] < 0)
+        result--;
+    return result;
+}
 
 std::vector<Address> Wires::fitted() const
 {

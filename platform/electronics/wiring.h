@@ -15,12 +15,29 @@ constexpr Address NO_CONTROL = 0xFFFF;
 
 enum class Variant { vq70, plus, belvane };
 
+// What only some models have, or have in another way than most.
+struct Features {
+    bool rowOfMenu = false;            // its only row of buses shows the M/E of the menu
+    bool keyerOfMenu = false;          // its only keyer section works on the M/E of the menu
+    bool keypadOfMenu = false;         // its only keypad likewise
+    bool oneKeypad = false;            // all rows use the same one
+    bool fullKeypads = false;          // the keypad of each row does all that the first one does
+    bool names = true;                 // there are displays above the source keys
+    bool shiftedKeyers = false;        // the keys that choose a keyer always have a second level
+    bool lcdScreen = false;            // its screen is an LCD, unless the first switch board has the better one
+    bool fiveBoards = false;           // are watched for faults, where the others have three
+    u8 keyRows = 0b0001;               // the rows with one row of keys for all keyers, aux buses and macros
+    u8 shiftKeys = 2;                  // in a row of keys, until the operator says how many
+    u8 auxKeys = 0, recorderKeys = 0;  // that choose what a key row serves
+};
+
 // An unknown model is built like the first one, with fewer source keys.
 struct PanelModel {
     int model;
     Variant variant;
     int rows;     // of buses, the program/preset row first; their M/Es are the highest ones
     int sources;  // keys in a row
+    Features has{};
 };
 const PanelModel& panelModel(int model);
 // All known models.
@@ -62,6 +79,7 @@ struct Wiring {
     // On Belvane panels:
     int boards = 0;
     const ColourOffsets* colours = nullptr;
+    int colourGroups() const;
     std::array<std::array<s8, 2>, 17> onAirGroups{};  // the colour groups of a bus row; -1: none
     std::array<int, 80> lineLengths{};                // of each display; 0: none
 };

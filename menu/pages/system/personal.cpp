@@ -6,6 +6,7 @@
 #include "menu/pages/pages.h"
 #include "menu/widgets/dialog.h"
 #include "menu/widgets/host.h"
+#include "panel/hardware/model.h"
 #include "panel/settings/personal.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
@@ -22,15 +23,11 @@ int displaysNow()
 {
     constexpr int LOGIC_WITH_TFT = 0x3B8;
     int logic = 0;
-    const bool hasTft = sysSwitchboardFirmwareGet(0, &logic, 0, 0, 0) == OK && logic == LOGIC_WITH_TFT;
-    switch (panelModel()) {
-    case 26:
+    const bool hasTft =
+        !panelKeys().has.lcdScreen || (sysSwitchboardFirmwareGet(0, &logic, 0, 0, 0) == OK && logic == LOGIC_WITH_TFT);
+    if (!panelKeys().has.names)
         return hasTft ? TFT : LCD_ONLY;
-    case 30:
-        return hasTft ? TFT_AND_LCDS : TWO_LCDS;
-    default:
-        return TFT_AND_LCDS;
-    }
+    return hasTft ? TFT_AND_LCDS : TWO_LCDS;
 }
 
 constexpr Behaviour onlyAmericanized{

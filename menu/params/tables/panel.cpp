@@ -36,8 +36,7 @@ constexpr Handling faders{
     .get = [](const CYMParameter&) -> int { return panelState().now.faderAdjustState; },
     .step = goOn<FADERS_ADJUSTED>,
     .choices = [](const CYMParameter&) -> const CYMPopupElement* {
-        constexpr int ONE_FADER = 26;
-        return panelModel() == ONE_FADER ? s_popupFaderCal_1ME : s_popupFaderCal_multiME;
+        return panelKeys().rows == 1 ? s_popupFaderCal_1ME : s_popupFaderCal_multiME;
     },
 };
 constexpr Handling joystick{

@@ -120,11 +120,10 @@ Cell sourceOnKey(const CXBarGroup& section, const Place& place)
 // Where each row has shift keys of its own, these move only the names above the keys, if there are any.
 std::string levelName(const CXBarGroup&, const Place& place)
 {
-    constexpr int WITHOUT_NAMES = 26;
     const std::string level = place.argument == 1 ? "2ND" : "3RD";
     if (panelState().personal->shiftButtonsPerBusRow == 0)
         return level;
-    return panelModel() != WITHOUT_NAMES ? "SHOW " + level : "";
+    return panelKeys().has.names ? "SHOW " + level : "";
 }
 
 const char* extraName(const CXBarGroup& section, const Place& place)
@@ -184,7 +183,7 @@ static Cell layerOrder(u8 me)
 // The oldest panels have one name, that of the program bus.
 Cell sourceName(const CXBarGroup& section, const Place& place)
 {
-    const bool isOldPanel = panelModel() < 18, isFirst = place.argument == PROGRAM_ROW;
+    const bool isOldPanel = panelKeys().variant == electronics::Variant::vq70, isFirst = place.argument == PROGRAM_ROW;
     const u8 me = section.GetMyCD();
     if ((isOldPanel && !isFirst) || CXBarGroup::noSources.has(place.delegation))
         return BLANK;

@@ -175,8 +175,7 @@ static void CmdFunc_KeyDel_Pause(CXBarPPGroup& section, const Touch&)
 // The record and the delete key together: the keypad takes the length of a pause.
 static void enterPause(const CXBarPPGroup& section, const Touch& touch)
 {
-    constexpr int WITH_KEYPAD_IN_EACH_ROW = 31;
-    CExtraGroup* const keypad = CExtraGroup::GetInstance(panelModel() == WITH_KEYPAD_IN_EACH_ROW ? section.row : 0);
+    CExtraGroup* const keypad = CExtraGroup::GetInstance(keypadRow(section.row));
     if (keypad != nullptr && section.IsButtonPressed(touch.number == RECORD_KEY ? DELETE_KEY : RECORD_KEY))
         keypad->SetMaKEMemoPause(true);
 }
@@ -202,28 +201,12 @@ static void CmdFunc_Key2nd3rd(CXBarPPGroup& section, const Touch& touch)
 namespace {
 
 // The second page holds the aux buses and recorders that follow those of the first.
-struct Pages {
-    int aux = 0, recorders = 0;
-};
-Pages pagesOfPanel()
-{
-    switch (panelModel()) {
-    case 26:
-        return {5, 2};
-    case 30:
-        return {10, 4};
-    case 31:
-        return {19, 3};
-    default:
-        return {};
-    }
-}
 
 constexpr int UTILITIES = 4;
 
 bool isOnSecondPage(int number)
 {
-    const auto [aux, recorders] = pagesOfPanel();
+    const int aux = panelKeys().has.auxKeys, recorders = panelKeys().has.recorderKeys;
     const int lastRecorder = std::min<int>(Destination::RECORDER_1 + 2 * recorders - 1, Destination::LAST_RECORDER);
     return Range(Destination::AUX_1 + aux, 2 * aux).has(number) ||
            Range(Destination::RECORDER_1 + recorders, lastRecorder).has(number) ||
@@ -233,7 +216,7 @@ bool isOnSecondPage(int number)
 // What lies at the same place of the other page; -1: nothing.
 int onOtherPage(int number)
 {
-    const auto [aux, recorders] = pagesOfPanel();
+    const int aux = panelKeys().has.auxKeys, recorders = panelKeys().has.recorderKeys;
     const int sign = isOnSecondPage(number) ? -1 : 1;
     const CSystem& system = *CSystem::GetInstance();
     if (Range(Destination::AUX_1, 2 * aux).has(number)) {

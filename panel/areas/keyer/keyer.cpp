@@ -38,7 +38,7 @@ const char* CKeyGroup::GetName() const
 
 u8 CKeyGroup::GetMyCD() const
 {
-    const bool isOfMenuPanel = row == 0 && hasOneKeyerSection();
+    const bool isOfMenuPanel = row == 0 && panelKeys().has.keyerOfMenu;
     return isOfMenuPanel ? panelState().chosen.norvexYMPDelegation : CMEControlAreaGroup::GetMyCD();
 }
 
@@ -145,7 +145,7 @@ void CKeyGroup::choose(int keyer)
 // Where one section serves the whole panel, those of the other rows have no keys, and leave the previews alone.
 void CKeyGroup::settle()
 {
-    if (row != 0 && hasOneKeyerSection())
+    if (row != 0 && panelKeys().has.keyerOfMenu)
         return;
     const int now = GetDelegation(0), chosen = panelState().keyDelegation(row);
     if (!IsGroupEnabled() || now < 0 || now == chosen)

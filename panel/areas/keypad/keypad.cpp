@@ -100,13 +100,13 @@ CExtraGroup::Mode CExtraGroup::mode() const
 
 u8 CExtraGroup::GetMyCD() const
 {
-    return row == 0 && isKeypadOfMenu() ? panelState().chosen.norvexYMPDelegation : CMEControlAreaGroup::GetMyCD();
+    return row == 0 && panelKeys().has.keypadOfMenu ? panelState().chosen.norvexYMPDelegation
+                                                    : CMEControlAreaGroup::GetMyCD();
 }
 
 u8 CExtraGroup::effectsMe() const
 {
-    constexpr int WITH_MENU_IN_EACH_ROW = 31;
-    return panelModel() == WITH_MENU_IN_EACH_ROW ? GetMyCD() : panelState().chosen.norvexYMPDelegation;
+    return panelKeys().has.fullKeypads ? GetMyCD() : panelState().chosen.norvexYMPDelegation;
 }
 
 bool CExtraGroup::enter(Mode next, Following following)

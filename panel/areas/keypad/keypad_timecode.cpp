@@ -24,9 +24,8 @@ static TCmdDestObj machineNow() { return {panelState().chosen.timecodeCD, panelS
 
 void CExtraGroup::SetTimecode(TCmdDestObj machine, Timecode which)
 {
-    constexpr int WITH_ENTRIES_IN_EACH_ROW = 31;
     TControlPanel& chosen = panelState().chosen;
-    if (!IsGroupEnabled() || isMenuOpen || (row != 0 && panelModel() != WITH_ENTRIES_IN_EACH_ROW))
+    if (!IsGroupEnabled() || isMenuOpen || (row != 0 && !panelKeys().has.fullKeypads))
         return;
     const bool closes = which == chosen.timecodeDelegation;
     closeTimecode();

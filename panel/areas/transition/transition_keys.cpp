@@ -173,13 +173,7 @@ void showPriority(Section& section, const Touch&)
 
 // --- durations are entered on a keypad, while its duration key is held -----------------------------------------------
 
-// Without a keypad of its own a row uses the first one.
-Pad& keypadOf(const Section& section)
-{
-    static constexpr int WITH_ONE_KEYPAD[] = {24, 25, 28, 30};
-    const bool isAlone = std::ranges::find(WITH_ONE_KEYPAD, panelModel()) != std::end(WITH_ONE_KEYPAD);
-    return *Pad::GetInstance(isAlone ? 0 : section.row);
-}
+Pad& keypadOf(const Section& section) { return *Pad::GetInstance(keypadRow(section.row)); }
 
 // --- cut, auto and the lever -----------------------------------------------------------------------------------------
 
@@ -473,7 +467,7 @@ void switchHalfMe(Section& section, const Touch&)
         (settings == nullptr || (settings->appSet().halfMeCoupleMode != 0 && settings->appSet().halfMeCoupledTo != me)))
         return;
     const u8 target = isBack ? chosen.halfMEOriDelegME[section.row] : u8{CD_HALF_ME};
-    if (!panelState().IsMEDelEnabled(panelModel() == 26 ? MENU_PANEL : section.row, target))
+    if (!panelState().IsMEDelEnabled(panelKeys().has.rowOfMenu ? MENU_PANEL : section.row, target))
         return;
     const bool isMenuBack = chosen.norvexYMPDelegation == CD_HALF_ME;
     if (!isBack)

@@ -147,7 +147,7 @@ static Cell limitText(const Section& section, const Place& place)
 static Cell memoryTitle(const Section& section, const Place& place)
 {
     static constexpr std::string_view TITLES[] = {"APP 0-E X T R A ", "M/E - E X T R A "};
-    const int first = section.row == 0 && panelModel() <= 17 ? 1 : 0;
+    const int first = section.row == 0 && panelKeys().variant == electronics::Variant::vq70 ? 1 : 0;
     return cellAt(TITLES[place.delegation - 1], place.number - first);
 }
 

@@ -73,7 +73,7 @@ TEST(Wiring, EveryPanelHasItsKeysAndNames)
         for (const int bus : {0x0000, 0x0040, 0x0080})
             for (int source = 0; source < 32; source++)
                 EXPECT_EQ(keys.contains(Address(bus + source)), source >= 32 - panel.panel.sources) << bus + source;
-        EXPECT_EQ(panel.displays[0x001F] != NO_WIRE, each.model != 26);
+        EXPECT_EQ(panel.displays[0x001F] != NO_WIRE, each.has.names);
         EXPECT_NE(panel.displays[0x0300], NO_WIRE);
         EXPECT_NE(std::ranges::find(panel.faders, 0x0100), panel.faders.end());
     }

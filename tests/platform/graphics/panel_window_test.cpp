@@ -172,7 +172,7 @@ TEST(PanelPicture, KeepsNothingOfWhatAKeyLookedLike)
 TEST(PanelLayout, EveryControlHasAPlaceOfItsOwn)
 {
     onBoard([] {
-        for (const auto& [model, variant, rows, sources] : electronics::panelModels())
+        for (const auto& [model, variant, rows, sources, has] : electronics::panelModels())
             for (const int dil : {0x000, 0x080, 0x100, 0x180}) {
                 SCOPED_TRACE(testing::Message() << "model " << model << ", switch 0x" << std::hex << dil);
                 const auto panel = electronics::makeFrontPanel(model, dil);
