@@ -3,6 +3,7 @@
 #include "com/core/database.h"
 #include "com/settings/application_settings.h"
 #include "panel/areas/auto_delegation.h"
+#include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/positioner/positioner.h"
@@ -80,6 +81,6 @@ void swapProgramPreset(u8 me)
     if (likes.shiftButtonsPerBusRow == 0 || likes.pgmPstLevelSwitchEnabled == 0)
         return;
     for (int row = 0; row < PANEL_ROWS; ++row)
-        if (GetBusME(row) == me)
-            std::swap(*panelState().xBarLevel(row, PROGRAM_ROW), *panelState().xBarLevel(row, PRESET_ROW));
+        if (CXBarGroup* const buses = CXBarGroup::GetInstance(row); buses != nullptr && GetBusME(row) == me)
+            buses->swapLevels();
 }

@@ -145,7 +145,7 @@ struct Row {
     int argument = 0;
     const char* name = "";  // of several controls: "CUT|AUTO", or "KEY #" with their numbers from 1 on
     std::string (*names)(const CControlAreaGroup&, const Place&) = nullptr;
-    bool onRelease = false;
+    bool onRelease = false, comesBack = false;
     Command command = {};
     Press (*first)(CControlAreaGroup&, const Touch&) = nullptr;
     Command (*sends)(const CControlAreaGroup&, const Place&) = nullptr;
@@ -168,6 +168,8 @@ template <auto function> constexpr Column<function, &Row::lit> lit;             
 template <auto function> constexpr Column<function, &Row::shows> shows;
 template <auto function> constexpr Column<function, &Row::stands> stands;        // a lever, on the lamps beside it
 constexpr struct OnRelease {} onRelease;                                         // `first` and `calls` hear of it
+constexpr struct ComesBack {} comesBack;                                         // likewise; a source that is still held is
+                                                                                 // selected again after others of its bus
 // clang-format on
 
 inline std::string nameOf(std::string name) { return name; }
@@ -190,6 +192,7 @@ private:
     constexpr void put(const char* called) { name = called; }
     constexpr void put(Range only) { delegations = only; }
     constexpr void put(OnRelease) { onRelease = true; }
+    constexpr void put(ComesBack) { onRelease = comesBack = true; }
     template <auto function, auto member>
     constexpr void put(Column<function, member>)
     {

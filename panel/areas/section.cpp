@@ -87,36 +87,84 @@ Command CControlAreaGroup::command(int key, int delegation) const
 
 // --- keys in -------------------------------------------------------------------------------------------------------
 
-void CControlAreaGroup::act(Kind control, Touch touch)
+void CControlAreaGroup::act(Kind control, Touch touch, const TDelegation* satellite)
 {
-    const bool isKey = control == Kind::key, isRelease = isKey && touch.value == 0;
+    const bool isKey = control == Kind::key;
     const Row* const found = isKey ? findKey(keys(), touch) : find(rowsOf(control), touch, touch.number);
-    if (found == nullptr || (isRelease && !found->onRelease))
+    if (found == nullptr)
         return;
-    if (found->first != nullptr && found->first(*this, touch) == isTaken)
+    Held press{touch, satellite != nullptr ? *satellite : TDelegation{}, found, {}, false};
+    if (found->first == nullptr || found->first(*this, touch) == goesOn) {
+        press.sent = commandOf(*found, *this, touch);
+        press.isDone = found->sends == nullptr || press.sent;
+    }
+    if (isKey)
+        held.push_back(press);
+    if (!press.isDone)
         return;
-    const Command wanted = commandOf(*found, *this, touch);
-    if (found->sends != nullptr && !wanted)
-        return;
-    if (!isRelease || wanted.tellsPress)
-        send(wanted, touch.value);
+    send(press.sent, touch.value);
     if (found->calls != nullptr)
         found->calls(*this, touch);
-    if (!isRelease && found->delegates != nullptr && mayDelegate(touch))
+    if (found->delegates != nullptr && mayDelegate(touch))
         found->delegates(*this, touch);
 }
 
 // A macro that is attached to the key plays before or after what the key does, or in place of it.
-void CControlAreaGroup::press(Touch touch)
+void CControlAreaGroup::press(const Touch& touch)
 {
     CMaKEMemoAttachment& macros = *CMaKEMemoAttachment::GetInstance();
-    const bool isPress = touch.value != 0;
     const unsigned key = address(touch.number);
     const TDelegation name = worksOn(Kind::key, touch.number);
-    macros.play(key, name, isPress, CMaKEMemoAttachment::BEFORE);
+    macros.play(key, name, CMaKEMemoAttachment::BEFORE);
     if (!macros.replaces(key, name))
         act(Kind::key, touch);
-    macros.play(key, name, isPress, CMaKEMemoAttachment::AFTER);
+    macros.play(key, name, CMaKEMemoAttachment::AFTER);
+}
+
+auto CControlAreaGroup::findHeld(int key, const TDelegation* satellite) -> std::vector<Held>::iterator
+{
+    return std::ranges::find_if(held, [=](const Held& any) {
+        return any.touch.number == key && any.touch.isSatellite == (satellite != nullptr) &&
+               (satellite == nullptr || any.satellite == *satellite);
+    });
+}
+
+// While a source is held, another one may be tried on its bus: then the first one is selected again.
+Command CControlAreaGroup::heldBefore(std::vector<Held>::const_iterator key) const
+{
+    const auto isOfItsBus = [=](const Held& any) {
+        return any.row == key->row && !any.touch.isSatellite && any.isDone && any.sent.how == AC_SET_ABSOLUTE &&
+               any.sent.kw == key->sent.kw && any.sent.destination == key->sent.destination;
+    };
+    if (!key->row->comesBack || !key->isDone || key->touch.isSatellite || !IsGroupEnabled())
+        return {};
+    const auto first = std::find_if(held.begin(), key, isOfItsBus);
+    return first != key ? first->sent.by(TO_MAINFRAME_AND_MACRO) : Command{};
+}
+
+void CControlAreaGroup::release(int key, const TDelegation* satellite)
+{
+    const auto found = findHeld(key, satellite);
+    if (found == held.end())
+        return;
+    const Command back = heldBefore(found);
+    Held ended = *found;
+    held.erase(found);
+    ended.touch.value = 0;
+    if (!ended.row->onRelease)
+        return;
+    if (ended.row->first != nullptr)
+        ended.row->first(*this, ended.touch);
+    if (!ended.isDone)
+        return;
+    if (ended.sent.tellsPress)
+        send(ended.sent, 0);
+    if (ended.row->calls != nullptr)
+        ended.row->calls(*this, ended.touch);
+    if (back) {
+        CPAction();
+        send(back, 1);
+    }
 }
 
 // What the control of a satellite panel works on, while its touch is handled.
@@ -141,10 +189,17 @@ void CControlAreaGroup::touch(Kind control, int number, int value, const TDelega
 {
     const Rows all = rowsOf(control);
     const bool isKey = control == Kind::key;
+    if (isKey && value == 0) {
+        const HandledTouch handled(satellite);
+        return release(number, satellite);
+    }
     if (!IsGroupEnabled() || std::ranges::none_of(all, [=](const Row& any) { return any.controls.has(number); }))
         return;
-    if (isKey && value != 0)
+    if (isKey) {
         CPAction();
+        if (const auto unheard = findHeld(number, satellite); unheard != held.end())  // its release never came
+            held.erase(unheard);
+    }
     const int delegation = satellite != nullptr ? find(*satellite, nameCD()) : delegationOf(control, number);
     const Touch what{{number, delegation}, value, satellite != nullptr};
     if (delegation < 0)
@@ -153,7 +208,7 @@ void CControlAreaGroup::touch(Kind control, int number, int value, const TDelega
     if (isKey && satellite == nullptr)
         press(what);
     else
-        act(control, what);
+        act(control, what, satellite);
 }
 
 TDelegation CControlAreaGroup::worksOn(Kind control, int number) const

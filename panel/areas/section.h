@@ -6,6 +6,8 @@
 
 #include "panel/areas/rows.h"
 
+#include <vector>
+
 class CControlAreaGroup : public CPanelSection {
 public:
     CControlAreaGroup(u8 newId, int newDelegations) : CPanelSection(newId), delegations(newDelegations) {}
@@ -74,18 +76,32 @@ public:
 protected:
     // Satellite panels and macros name the object of a row's control as if the row showed its own M/E. This is that M/E.
     virtual u8 nameCD() const { return 0; }
-    void press(Touch touch);  // does what a key does on a press or release, with the macros that are attached to it
     int find(const TDelegation& object, u8 me) const;
 
 private:
+    // A press keeps what it found until its release, whatever its key stands for by then: also when it was programmed
+    // anew, or when the section is off.
+    struct Held {
+        Touch touch;
+        TDelegation satellite;  // what the key of a satellite panel named
+        const Row* row;
+        Command sent;
+        bool isDone;  // it was neither refused nor taken for something else
+    };
+
     const Row* find(Rows rows, Place& place, int number) const;
     const Row* findKey(Rows rows, Place& place) const { return find(rows, place, programmed(place.number)); }
-    void act(electronics::Kind control, Touch touch);
+    std::vector<Held>::iterator findHeld(int key, const TDelegation* satellite);
+    void press(const Touch& touch);  // with the macros that are attached to the key
+    void act(electronics::Kind control, Touch touch, const TDelegation* satellite = nullptr);
+    void release(int key, const TDelegation* satellite);
+    Command heldBefore(std::vector<Held>::const_iterator key) const;  // empty: no source of its bus is
     int delegationOf(electronics::Kind control, int number) const;
     Rows rowsOf(electronics::Kind control) const;
     std::string name(electronics::Kind kind, int number) const;  // what it is called now; "" while it has no work
 
     const int delegations;
+    std::vector<Held> held;  // in the order of the presses
 };
 
 // The base of the sections that each row of the panel has. A row shows any M/E, and several rows may show the same one.

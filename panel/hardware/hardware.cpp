@@ -115,8 +115,8 @@ void CControlpanelHardware::EvaluateButton(unsigned input, bool isPressed)
         return;
     if (IsUserMode())
         return panelRouter().EvaluateButton(key, isPressed);
-    if (!isPressed)  // the test keys were pressed before the test began
-        panelRouter().LetGo(key);
+    if (!isPressed && panelRouter().IsButtonPressed(key))  // it was pressed before the test began
+        panelRouter().EvaluateButton(key, isPressed);
     TestShowButton(input, key, isPressed);
 }
 

@@ -53,14 +53,6 @@ bool CEvaluateHwDevice::Contact::accepts(bool isPress)
     return !isReleaseRefused;
 }
 
-void CEvaluateHwDevice::LetGo(unsigned key)
-{
-    if (!IsButtonPressed(key))
-        return;
-    keys[key].isPressed = false;
-    ++keys[key].actions;
-}
-
 std::string CEvaluateHwDevice::textOf(const TDelegation& object)
 {
     char text[48];

@@ -37,7 +37,6 @@ public:
     bool IsButtonPressed(unsigned key) const { return key < keys.size() && keys[key].isPressed; }
     // Grows with each press and release. A number that is still the same tells that the key was held all the time.
     u32 GetNumberOfPressActions(unsigned key) const { return key < keys.size() ? keys[key].actions : 0; }
-    void LetGo(unsigned key);  // it was released while no section hears of it
 
     // --- satellite panels ---
 

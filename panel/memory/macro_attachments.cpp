@@ -176,9 +176,9 @@ void CMaKEMemoAttachment::FeedbackAttachments() const
 static int playMode() { return panelState().personal->maKEMemoAttachmentPlayMode; }
 enum PlayMode { FUNCTION_ONLY, FUNCTION_AND_MACRO, MACRO_ONLY };
 
-void CMaKEMemoAttachment::play(unsigned key, const TDelegation& object, bool isPressed, When when)
+void CMaKEMemoAttachment::play(unsigned key, const TDelegation& object, When when)
 {
-    if (!isPressed || playMode() == FUNCTION_ONLY)
+    if (playMode() == FUNCTION_ONLY)
         return;
     const u8 macro = GetAttachment(key, object, when);
     if (macro != NO_MACRO)

@@ -32,7 +32,7 @@ public:
     void draw();                      // whatever they begin to work on meanwhile
 
     // What the key does with them.
-    void play(unsigned key, const TDelegation& object, bool isPressed, When when);
+    void play(unsigned key, const TDelegation& object, When when);
     bool replaces(unsigned key, const TDelegation& object) const;
 
     const char* GetName() const override { return "MAKEMEMOATTACH"; }

@@ -354,16 +354,14 @@ static bool opensMenu(const Section& section, int target)
 // A DVE shows its far side as long as its key is held.
 static void chooseBus(Section& section, const Touch& touch)  // argument: the function of the first key
 {
-    const int now = section.target(), level = section.GetBusRowLevel(PROGRAM_ROW);
-    const auto isDve = [](int target) { return Range(Section::DVE_1, Section::RECORDER_1 - 1).has(target); };
+    const int now = section.target(), level = section.GetBusRowLevel(PROGRAM_ROW),
+              function = touch.argument + touch.index;
     if (touch.value == 0) {
-        const bool isItsKey = section.keyOf(now) == touch.argument + touch.index;
-        if (isItsKey && isDve(now) && (now - Section::DVE_1) % 2 != 0)
-            section.choose(now - 1, level);
+        if (section.keyOf(now) == function)
+            section.showFarSide(false);
         return;
     }
-    const int function = touch.argument + touch.index, page = section.pageOf(now),
-              target = section.chosenBy(function, page);
+    const int page = section.pageOf(now), target = section.chosenBy(function, page);
     if (const int bus = std::max(target, section.auxOf(function, page)); bus >= 0)  // also one that isn't fitted
         attachMacroKeys(bus);
     if (target < 0)
@@ -381,8 +379,7 @@ static void chooseBus(Section& section, const Touch& touch)  // argument: the fu
             openMenus);
     else
         section.choose(target, level, hunt);
-    if (isDve(target))
-        section.choose(target + 1, section.GetBusRowLevel(PROGRAM_ROW));
+    section.showFarSide(true);
 }
 
 static bool isChosen(const Section& section, const Place& place)
@@ -512,7 +509,7 @@ Rows CAUXGroup::keys() const
         {{0x00, 0x1F}, menus, names<softKeyName>, calls<CmdFunc_Menu>, lit<isSoftKeyLit>},
         {{0x20, 0x31}, menus},
         {{0x00, 0x28}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Input>, calls<holdSource>, delegates<followInput>,
-                       lit<sourceLamp>, onRelease},
+                       lit<sourceLamp>, comesBack},
         {{0x29, 0x2D}, inside, names<signalOnKey>, calls<sendSignals<signalOfKey>>, lit<isSignal>},
         {{0x2E, 0x31}, "M/E 1|M/E 2|M/E 3|PP", calls<CmdFunc_DveME>, lit<isSignalME>},
 

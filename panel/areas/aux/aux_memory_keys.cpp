@@ -76,12 +76,15 @@ bool isMemoryME(const Section& section, const Place& place)
 
 void CmdFunc_MemoLevel(Section& section, const Touch& touch)
 {
-    const int now = section.memoryUse(), page = now % PAGES, pressed = touch.argument + touch.index;
-    const bool hasPages = now < Section::SIGNALS, isMomentary = panelState().personal->momentaryMode != 0;
-    const int next =
-        section.memoryPages.next(page, pressed, touch.value != 0, section.heldLevel({0x7A, 0x7C}, pressed));
-    if (hasPages && (touch.value != 0 || isMomentary))
-        choose(now - page + next);
+    u8& chosen = panelState().chosen.auxMemoDelegation;
+    const int now = section.memoryUse(), page = now % PAGES, pressed = touch.argument + touch.index,
+              next = now - page + (page == pressed ? 0 : pressed);
+    if (touch.value == 0)
+        section.memoryPages.release(touch.number);
+    else if (now < Section::SIGNALS && panelState().personal->momentaryMode != 0)
+        section.memoryPages.press(touch.number, next, {&chosen}, CXBarGroup::Shift::TO_BEFORE);
+    else if (now < Section::SIGNALS)
+        choose(next);
 }
 
 bool isMemoryPage(const Section& section, const Place& place)

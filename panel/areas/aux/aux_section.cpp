@@ -149,9 +149,18 @@ bool CAUXGroup::choose(int target, int level, Hunt hunt)
         level = chosen.auxDisplayLevel;
     chosen.auxDisplayLevel = chosen.auxInputLevel = static_cast<u8>(level % LEVELS);
     chosen.auxBusDelegation = static_cast<u8>(target);
+    signalChoice = NO_CHOICE;
     if (target < MENU_1)
         chosen.lastAuxDelegation[std::min(pageOf(target), FIRST_OUTSIDE)] = static_cast<u8>(target);
     return true;
+}
+
+// It isn't chosen: its page remembers the front.
+void CAUXGroup::showFarSide(bool isFar)
+{
+    const int now = target(), front = now - (now - DVE_1) % 2;
+    if (dves.has(now))
+        panelState().chosen.auxBusDelegation = static_cast<u8>(front + isFar);
 }
 
 // The outputs of M/Es have keys of their own, on each level.
@@ -174,12 +183,12 @@ u8 CAUXGroup::GetBusRowLevel(EBusRow bus) const
 }
 
 // The names follow the keys. Only with shift keys in each row they can be elsewhere.
-void CAUXGroup::SetBusRowLevel(EBusRow bus, int level)
+CXBarGroup::Places CAUXGroup::levelsOf(EBusRow bus) const
 {
     TControlPanel& chosen = panelState().chosen;
-    chosen.auxDisplayLevel = static_cast<u8>(level);
     if (bus != DISPLAY_ROW || panelState().personal->shiftButtonsPerBusRow == 0 || target() >= MENU_1)
-        chosen.auxInputLevel = static_cast<u8>(level);
+        return {&chosen.auxDisplayLevel, &chosen.auxInputLevel};
+    return {&chosen.auxDisplayLevel};
 }
 
 // --- the keys that choose buses --------------------------------------------------------------------------------------
@@ -360,15 +369,16 @@ int CAUXGroup::keyOf(int target) const
 // --- what moves it ---------------------------------------------------------------------------------------------------
 
 // Key 3 takes the place of the mask bus when it comes into use, and the other way round.
-void CAUXGroup::layersChanged(Arg me, Arg, Arg nonLayeredKey3)
+void CAUXGroup::layersChanged(Arg me, Arg, Arg)
 {
     const int place = static_cast<int>(me) - CD_ME1, now = target();
     if (place < 0 || place >= 3)
         return;
     const int mask = MASK_ME1 + place, key3 = KEY_3 + 2 * place;
-    if (nonLayeredKey3 != 0 && now == mask)
+    const bool isInUse = isKeyerInUse({static_cast<u8>(me), KEYER_3});
+    if (isInUse && now == mask)
         choose(key3, 0, toSource);
-    else if (nonLayeredKey3 == 0 && Range(key3, key3 + 1).has(now))
+    else if (!isInUse && Range(key3, key3 + 1).has(now))
         choose(mask, 0, toSource);
 }
 

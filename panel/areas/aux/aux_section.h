@@ -62,7 +62,7 @@ public:
     int programmed(int key) const override;
     Bus busOf(EBusRow, int delegation) const override { return busAt(targetOf(delegation)); }
     u8 GetBusRowLevel(EBusRow row) const override;
-    void SetBusRowLevel(EBusRow row, int level) override;
+    Places levelsOf(EBusRow row) const override;
     Rows keys() const override;
     Rows lamps() const override { return {}; }
     Rows displays() const override;
@@ -76,6 +76,8 @@ public:
     int target() const;
     enum Hunt : bool { keepLevel, toSource };  // also to the level with its source, if the operator likes that
     bool choose(int target, int level, Hunt hunt = keepLevel);
+    void showFarSide(bool isFar);  // of the DVE that is chosen, as long as its key is held
+    static constexpr Range dves{DVE_1, RECORDER_1 - 1};
     static int targetOf(int delegation) { return (delegation - FIRST) / LEVELS; }
     static Bus busAt(int target);
 
@@ -100,9 +102,7 @@ public:
     Shift memoryPages;
 
 protected:
-    u8 levelAfterShift(EBusRow bus) const override { return GetBusRowLevel(bus); }  // a bus opens on its source's level
-    bool isOfBus(int key) const override { return key <= LAST_OUTPUT && target() < MENU_1; }
-    Place again(const Place& first) const override { return {first.number, GetDelegation(first.number)}; }
+    bool returnsToFirst() const override { return false; }  // a bus opens on its source's level
 
 private:
     enum Layout : u8 { STANDARD, MIXED, EXTENDED };

@@ -10,12 +10,18 @@
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "panel/hardware/model.h"
+#include "panel/hardware/router.h"
 #include "panel/state/assignment.h"
 
 void createBusRows()
 {
     for (u8 row = 0; row < PANEL_ROWS; ++row)
         hasKeyRow(row) ? new CXBarPPGroup(row) : new CXBarGroup(row);
+}
+
+CXBarGroup* CXBarGroup::GetInstance(int row)
+{
+    return row < PANEL_ROWS ? dynamic_cast<CXBarGroup*>(panelRouter().GetGroupFromLogAddr(row << 12)) : nullptr;
 }
 
 const char* CXBarGroup::GetName() const
@@ -227,12 +233,21 @@ static void setLevel(int row, EBusRow bus, int level)
 
 void CXBarGroup::SetBusRowLevel(EBusRow bus, int level)
 {
-    setLevel(row, bus, level);
-    setLevel(row, DISPLAY_ROW, level);
-    if (panelState().personal->shiftButtonsPerBusRow == 0)
-        for (const EBusRow other : {PROGRAM_ROW, PRESET_ROW, KEY_ROW_1, KEY_ROW_2})
-            if (other < KEY_ROW_1 || !hasKeyBusMode())
-                setLevel(row, other, level);
+    for (u8* const place : levelsOf(bus))
+        *place = static_cast<u8>(level);
+}
+
+// A key row has levels of its own.
+CXBarGroup::Places CXBarGroup::levelsOf(EBusRow bus) const
+{
+    const bool areTogether = panelState().personal->shiftButtonsPerBusRow == 0;
+    const EBusRow last = hasKeyRow(row) || hasKeyBusMode() ? PRESET_ROW : KEY_ROW_2;
+    Places places;
+    for (const EBusRow any : {DISPLAY_ROW, PROGRAM_ROW, PRESET_ROW, KEY_ROW_1, KEY_ROW_2})
+        if (u8* const place = panelState().xBarLevel(row, any);
+            place != nullptr && (any == bus || any == DISPLAY_ROW || (areTogether && any <= last)))
+            places.push_back(place);
+    return places;
 }
 
 int CXBarGroup::shiftOf(int key)
@@ -249,56 +264,75 @@ bool CXBarGroup::fallsBack()
     return panelState().personal->momentaryMode == BACK_TO_FIRST;
 }
 
-u8 CXBarGroup::levelAfterShift(EBusRow bus) const { return fallsBack() ? u8{0} : GetBusRowLevel(bus); }
+void CXBarGroup::Shift::press(int key, int level, const Places& places, Back back)
+{
+    keys.push_back({key, static_cast<u8>(level)});
+    for (u8* const place : places) {
+        if (std::ranges::find(levels, place, &Level::place) == levels.end())
+            levels.push_back({place, back == TO_FIRST ? u8{0} : *place});
+        *place = static_cast<u8>(level);
+    }
+}
+
+bool CXBarGroup::Shift::release(int key)
+{
+    const auto found = std::ranges::find(keys, key, &Key::number);
+    if (found == keys.end())
+        return false;
+    const u8 now = keys.back().level;
+    keys.erase(found);
+    for (const auto& [place, before] : levels)
+        if (*place == now)
+            *place = keys.empty() ? before : keys.back().level;
+    if (keys.empty())
+        levels.clear();
+    return true;
+}
+
+void CXBarGroup::Shift::exchange(const u8* one, const u8* other)
+{
+    for (Level& level : levels)
+        level.place = const_cast<u8*>(level.place == one ? other : level.place == other ? one : level.place);
+}
+
+void CXBarGroup::shiftRow(EBusRow shown, const Places& levels, int key, int level, bool isMomentary)
+{
+    const bool isToFirst = isMomentary && returnsToFirst();
+    const int wanted = !isToFirst && GetBusRowLevel(shown) == level ? 0 : level;
+    if (isMomentary)
+        return shifts[shown].press(key, wanted, levels, Shift::Back(isToFirst));
+    for (u8* const place : levels)
+        *place = static_cast<u8>(wanted);
+}
 
 bool CXBarGroup::BusLevelChanged(EBusRow bus, int key, bool isPressed)
 {
-    const int level = shiftOf(key), first = (bus - PROGRAM_ROW) << 6;
-    const bool isMomentary = panelState().personal->momentaryMode != 0;
-    if (level == 0)
-        return false;
-    int otherHeld = 0;
-    for (int other = 0; other < KEYS; ++other)
-        if (other != key && shiftOf(other) != 0 && IsButtonPressed(first + other))
-            otherHeld = shiftOf(other);
-    const u8 next = shifts[bus].next(levelAfterShift(bus), level, isPressed, otherHeld);
-    if (isPressed || isMomentary)
-        SetBusRowLevel(bus, next);
-    return isPressed || isMomentary;
+    if (!isPressed)
+        return shifts[bus].release(key);
+    const int level = shiftOf(key);
+    if (level != 0)
+        shiftRow(bus, levelsOf(bus), key, level, panelState().personal->momentaryMode != 0);
+    return level != 0;
 }
 
-u8 CXBarGroup::Shift::next(int now, int level, bool isPressed, int otherHeld)
-{
-    if (!isHeld)
-        before = static_cast<u8>(now);
-    isHeld = isPressed || otherHeld != 0;
-    const int wanted = isPressed ? (now == level ? 0 : level) : otherHeld != 0 ? otherHeld : before;
-    return static_cast<u8>(wanted);
-}
-
-void CXBarGroup::shiftRow(EBusRow shown, EBusRow moved, Range shiftKeys, int level, bool isPressed)
+void CXBarGroup::shift(EBusRow shown, const Places& levels, const Touch& touch)
 {
     const TCpPersonalSettings& likes = *panelState().personal;
-    const bool isMomentary = likes.momentaryMode != 0 && likes.shiftButtonsPerBusRow == 0;
-    const u8 now = isMomentary ? levelAfterShift(shown) : GetBusRowLevel(shown),
-             next = shifts[shown].next(now, level, isPressed, heldLevel(shiftKeys, level));
-    if (isPressed || isMomentary)
-        SetBusRowLevel(moved, next);
+    if (touch.value == 0)
+        shifts[shown].release(touch.number);
+    else
+        shiftRow(shown, levels, touch.number, touch.argument,
+                 likes.momentaryMode != 0 && likes.shiftButtonsPerBusRow == 0);
 }
 
-int CXBarGroup::heldLevel(Range shiftKeys, int except) const
+void CXBarGroup::swapLevels()
 {
-    for (int key = shiftKeys.first; key <= shiftKeys.last; ++key)
-        if (const int level = key - shiftKeys.first + 1; level != except && IsButtonPressed(key))
-            return level;
-    return 0;
+    u8 *const program = panelState().xBarLevel(row, PROGRAM_ROW), *const preset =
+                                                                      panelState().xBarLevel(row, PRESET_ROW);
+    std::swap(*program, *preset);
+    for (const EBusRow bus : {PROGRAM_ROW, PRESET_ROW})
+        shifts[bus].exchange(program, preset);
 }
-
-void CXBarGroup::shiftAll(int level, bool isPressed)
-{
-    shiftRow(DISPLAY_ROW, DISPLAY_ROW, {0xEA, 0xEB}, level, isPressed);
-}
-
 // --- the rows of the keyers as further rows of the main buses ------------------------------------------------------
 
 void CXBarGroup::setKeyBusMode(bool isPreset, bool isBoth, int level1, int level2)
@@ -309,10 +343,12 @@ void CXBarGroup::setKeyBusMode(bool isPreset, bool isBoth, int level1, int level
     chosen.xBarKeybusPresetMode[row] = isPreset;
     chosen.xBarKeybusPresetProgramMode[row] = isBoth;
     if (!hasKeyBusMode()) {
-        const bool hasOwn = panelState().personal->shiftButtonsPerBusRow != 0;
+        const bool hasOwn = panelState().personal->shiftButtonsPerBusRow != 0 || hasKeyRow(row);
         level1 = hasOwn ? keyerLevels[0] : GetBusRowLevel(DISPLAY_ROW);
         level2 = hasOwn ? keyerLevels[1] : GetBusRowLevel(DISPLAY_ROW);
     }
+    if (hasKeyRow(row))
+        return SetBusRowLevel(KEY_ROW_1, level1);
     setLevel(row, KEY_ROW_1, level1);
     setLevel(row, KEY_ROW_2, level2);
 }

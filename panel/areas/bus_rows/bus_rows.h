@@ -17,6 +17,8 @@
 #include "panel/areas/section.h"
 #include "panel/state/panel_state.h"
 
+#include <vector>
+
 class CXBarGroup : public CMEControlAreaGroup {
 public:
     enum Use : int {
@@ -31,6 +33,7 @@ public:
     static constexpr int LEVELS = 3;  // of the shift keys
     static constexpr int KEYS = 32;   // of a bus, without those for M/Es
 
+    static CXBarGroup* GetInstance(int row);  // null: there is none
     explicit CXBarGroup(u8 newRow, int newDelegations = DELEGATIONS)
         : CMEControlAreaGroup(newRow, electronics::BUSES, newDelegations)
     {
@@ -47,7 +50,6 @@ public:
     Rows displays() const override;
     Rows lines() const override;
 
-    void touch(electronics::Kind control, int number, int value, const TDelegation* satellite = nullptr) override;
     const char* GetName() const override;
 
     // --- what a bus carries ---
@@ -73,18 +75,32 @@ public:
 
     // With shift keys in each row, the rows have levels of their own; the names follow the row last shifted.
     virtual u8 GetBusRowLevel(EBusRow row) const;
-    virtual void SetBusRowLevel(EBusRow row, int level);
+    void SetBusRowLevel(EBusRow row, int level);
+    using Places = std::vector<u8*>;             // in the panel's memory
+    virtual Places levelsOf(EBusRow row) const;  // that row's, and those that go with it now
+    void swapLevels();                           // of the program and the preset bus
 
-    void shiftAll(int level, bool isPressed);
+    // Of several shift keys that are held, the last one counts. When all are let go, each level is that of before, also
+    // if the row serves something else by then. What was chosen meanwhile stays.
+    class Shift {
+    public:
+        enum Back : bool { TO_BEFORE, TO_FIRST };
+        void press(int key, int level, const Places& places, Back back);
+        bool release(int key);  // false: it wasn't held for this
+        void exchange(const u8* one, const u8* other);
 
-    // Of several shift keys that are held, the last one counts. When all are let go, the level is that of before.
-    struct Shift {
-        bool isHeld = false;
-        u8 before = 0;
-
-        u8 next(int now, int level, bool isPressed, int otherHeld);
+    private:
+        struct Key {
+            int number;
+            u8 level;
+        };
+        struct Level {
+            u8 *place, before;
+        };
+        std::vector<Key> keys;
+        std::vector<Level> levels;
     };
-    int heldLevel(Range shiftKeys, int except) const;  // of those that are held; 0: none is
+    void shift(EBusRow shown, const Places& levels, const Touch& key);  // argument: the level
 
     // A source key that the operator has made a shift key of its row. True: it has done its work.
     static int shiftOf(int key);  // the level that it stands for; 0: it is none
@@ -106,11 +122,9 @@ public:
     static void confirmKeyMemory();  // the mainframe has done it: the operator hears and sees it
 
 protected:
-    virtual u8 levelAfterShift(EBusRow bus) const;  // when a key that is pressed now is let go
-    int use() const;                                // of the whole row
-    virtual bool isOfBus(int key) const { return (key & 0x3F) <= 0x22; }
-    virtual Place again(const Place& first) const { return first; }  // the key that was held all the time
-    void shiftRow(EBusRow shown, EBusRow moved, Range shiftKeys, int level, bool isPressed);
+    virtual bool returnsToFirst() const { return fallsBack(); }  // when its shift keys are let go
+    int use() const;                                             // of the whole row
+    void shiftRow(EBusRow shown, const Places& levels, int key, int level, bool isMomentary);
 
 private:
     bool hasKeyBusMode() const;
@@ -120,8 +134,6 @@ private:
 
     std::array<Shift, 6> shifts;      // by row; the first one of all together
     std::array<u8, 2> keyerLevels{};  // before these rows became further ones of the main buses
-    static constexpr Place NO_KEY{-1, 0};
-    std::array<Place, 4> firstPressed{NO_KEY, NO_KEY, NO_KEY, NO_KEY};  // of the keys that are held in each row
     std::array<JobHandle, 4> keyMemoryJobs{};
 };
 

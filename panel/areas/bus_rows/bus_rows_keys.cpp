@@ -122,32 +122,12 @@ void CXBarGroup::confirmKeyMemory()
     button = NO_BUTTON;
 }
 
-// --- two keys of a bus ---------------------------------------------------------------------------------------------
-
-// While a source is held, another one may be tried: its release brings back the first, also if that key stands for
-// something else by now. A key may have been let go unheard, as while the mainframe was away: it is held no longer.
-void CXBarGroup::touch(electronics::Kind control, int number, int value, const TDelegation* satellite)
-{
-    const bool isSource =
-        control == electronics::Kind::key && satellite == nullptr && isOfBus(number) && shiftOf(number & 0x3F) == 0;
-    const Place now{number, isSource ? GetDelegation(number) : 0};
-    CControlAreaGroup::touch(control, number, value, satellite);
-    if (!isSource)
-        return;
-    Place& first = firstPressed[static_cast<std::size_t>(number >> 6)];
-    if (first.number == number || (first.number >= 0 && !IsButtonPressed(first.number)))
-        first = NO_KEY;
-    if (IsGroupEnabled() && value != 0 && first.number < 0) {
-        first = now;
-    } else if (IsGroupEnabled() && value == 0 && first.number >= 0) {
-        CPAction();
-        press({again(first), 1});
-    }
-}
-
 // --- shift keys and programmable keys ------------------------------------------------------------------------------
 
-void CmdFunc_2nd3rd(CXBarGroup& section, const Touch& touch) { section.shiftAll(touch.argument, touch.value != 0); }
+void CmdFunc_2nd3rd(CXBarGroup& section, const Touch& touch)
+{
+    section.shift(DISPLAY_ROW, section.levelsOf(DISPLAY_ROW), touch);
+}
 
 int CXBarGroup::functionOf(int programmableKey) const
 {
@@ -189,18 +169,18 @@ Rows CXBarGroup::keys() const
 {
     // clang-format off
     static constexpr auto all = rows<CXBarGroup>({
-        {{0x00, 0x1F}, memories, names<registerName>, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, onRelease},
-        {{0x40, 0x5F}, memories, names<registerName>, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, onRelease},
+        {{0x00, 0x1F}, memories, names<registerName>, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, comesBack},
+        {{0x40, 0x5F}, memories, names<registerName>, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, comesBack},
         {{0x00, 0x22}, noSources},
         {{0x40, 0x62}, noSources},
         {{0x80, 0xA2}, noSources},
         {{0xC0, 0xE2}, noSources},
         {{0x20, 0x22}, keySignals},  // outputs of M/Es have no key signal
         {{0x60, 0x62}, keySignals},
-        {{0x00, 0x22}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, onRelease},
-        {{0x40, 0x62}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, onRelease},
-        {{0x80, 0xA2}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, onRelease},
-        {{0xC0, 0xE2}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, onRelease},
+        {{0x00, 0x22}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, comesBack},
+        {{0x40, 0x62}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, comesBack},
+        {{0x80, 0xA2}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, comesBack},
+        {{0xC0, 0xE2}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, comesBack},
         {0xEA, names<levelName>, calls<CmdFunc_2nd3rd>, onRelease, 1},
         {0xEB, names<levelName>, calls<CmdFunc_2nd3rd>, onRelease, 2},
         {0xEE, names<extraName>, calls<CmdFunc_Extra>, 29},

@@ -204,27 +204,22 @@ u8 CXBarPPGroup::GetBusRowLevel(EBusRow bus) const
 }
 
 // The names follow the keys.
-void CXBarPPGroup::SetBusRowLevel(EBusRow bus, int newLevel)
+CXBarGroup::Places CXBarPPGroup::levelsOf(EBusRow bus) const
 {
-    const u8 level = static_cast<u8>(newLevel);
     TControlPanel& chosen = panelState().chosen;
-    if (bus < KEY_ROW_1) {
-        const u8 ofKeys = chosen.xBarKey1Level[row], ofNames = chosen.xBarKey2Level[row];
-        CXBarGroup::SetBusRowLevel(bus, newLevel);
-        chosen.xBarKey1Level[row] = ofKeys;
-        chosen.xBarKey2Level[row] = ofNames;
-        return;
-    }
     TControlPanel::MaKE& macro = panelState().maKE(row);
-    (isMacroUse() ? macro.displayLevel : chosen.xBarKey2Level[row]) = level;
+    if (bus < KEY_ROW_1)
+        return CXBarGroup::levelsOf(bus);
+    Places places = {isMacroUse() ? &macro.displayLevel : &chosen.xBarKey2Level[row]};
     if (bus != KEY_DISPLAY_ROW)
-        (isMacroUse() ? macro.inputLevel : chosen.xBarKey1Level[row]) = level;
+        places.push_back(isMacroUse() ? &macro.inputLevel : &chosen.xBarKey1Level[row]);
+    return places;
 }
 
-void CXBarPPGroup::shiftKeys(int level, bool isPressed)
+void CXBarPPGroup::shiftKeys(const Touch& touch)
 {
     const bool hasOwn = panelState().personal->shiftButtonsPerBusRow != 0;
-    shiftRow(KEY_DISPLAY_ROW, hasOwn && !isMacroUse() ? KEY_DISPLAY_ROW : KEY_ROW_1, {0xEC, 0xED}, level, isPressed);
+    shift(KEY_DISPLAY_ROW, levelsOf(hasOwn && !isMacroUse() ? KEY_DISPLAY_ROW : KEY_ROW_1), touch);
 }
 
 void CXBarPPGroup::unlatchShift()

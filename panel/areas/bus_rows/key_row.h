@@ -34,7 +34,7 @@ public:
     bool SetDelegation(const TDelegation& to) override;
     Bus busOf(EBusRow row, int delegation) const override;
     u8 GetBusRowLevel(EBusRow row) const override;
-    void SetBusRowLevel(EBusRow row, int level) override;
+    Places levelsOf(EBusRow row) const override;
     Rows keys() const override;
     Rows lamps() const override;
     Rows displays() const override;
@@ -72,7 +72,7 @@ public:
 
     // --- shift keys ---
 
-    void shiftKeys(int level, bool isPressed);
+    void shiftKeys(const Touch& touch);
     // While a keyer's key signal is chosen on its own, a shift key stays down until another key is released.
     bool latchesShift(const Touch& touch);
     void unlatchShift();  // also when that choice is over

@@ -182,19 +182,17 @@ static void enterPause(const CXBarPPGroup& section, const Touch& touch)
 
 // --- shift keys ----------------------------------------------------------------------------------------------------
 
+// The names of the key row may go with those of the sources.
 static void shiftSources(CXBarPPGroup& section, const Touch& touch)
 {
-    CmdFunc_2nd3rd(section, touch);
-    if (panelState().personal->ppKeyLevelFollowBgdLevelEnabled == 0)
-        return;
-    const u8 level = section.GetBusRowLevel(DISPLAY_ROW);
-    panelState().maKE(section.row).displayLevel = panelState().chosen.xBarKey2Level[section.row] = level;
+    CXBarGroup::Places levels = section.levelsOf(DISPLAY_ROW);
+    if (panelState().personal->ppKeyLevelFollowBgdLevelEnabled != 0)
+        levels.insert(levels.end(),
+                      {&panelState().maKE(section.row).displayLevel, &panelState().chosen.xBarKey2Level[section.row]});
+    section.shift(DISPLAY_ROW, levels, touch);
 }
 
-static void CmdFunc_Key2nd3rd(CXBarPPGroup& section, const Touch& touch)
-{
-    section.shiftKeys(touch.argument, touch.value != 0);
-}
+static void CmdFunc_Key2nd3rd(CXBarPPGroup& section, const Touch& touch) { section.shiftKeys(touch); }
 
 // --- keys that choose what the key row serves ----------------------------------------------------------------------
 
@@ -307,22 +305,22 @@ Rows CXBarPPGroup::keys() const
 {
     // clang-format off
     static constexpr auto all = rows<CXBarPPGroup>({
-        {{0x00, 0x1F}, memories, names<registerName>, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, onRelease},
-        {{0x40, 0x5F}, memories, names<registerName>, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, onRelease},
-        {{0x00, 0x22}, memories, names<sourceOnKey>, sends<CmdFunc_Select>, onRelease},  // outputs of M/Es, beside the registers
-        {{0x40, 0x62}, memories, names<sourceOnKey>, sends<CmdFunc_Select>, onRelease},
+        {{0x00, 0x1F}, memories, names<registerName>, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, comesBack},
+        {{0x40, 0x5F}, memories, names<registerName>, first<takeSourceKey>, sends<CmdFunc_RecallSnapshot>, comesBack},
+        {{0x00, 0x22}, memories, names<sourceOnKey>, sends<CmdFunc_Select>, comesBack},  // outputs of M/Es, beside the registers
+        {{0x40, 0x62}, memories, names<sourceOnKey>, sends<CmdFunc_Select>, comesBack},
         {{0x00, 0x22}, noSources},
         {{0x40, 0x62}, noSources},
         {{0x00, 0x22}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followBackground>,
-                       onRelease},
+                       comesBack},
         {{0x40, 0x62}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followBackground>,
-                       onRelease},
+                       comesBack},
         {{0x80, 0xA2}, keyers, names<sourceOnKey>, first<takeKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>,
-                               onRelease},
+                               comesBack},
         {{0x80, 0xA2}, macros, names<macroName>, calls<CmdFunc_MaKEMemoIn>, onRelease},
         {{0x80, 0xA2}, pauses, names<pauseLength>, calls<CmdFunc_MaKEMemoPause>},
         {{0x80, 0xA2}, destination, names<sourceOnKey>, first<takeKey>, sends<CmdFunc_MaKEMemoAuxIn>, delegates<followDestination>,
-                               onRelease},
+                               comesBack},
         {0xEA, names<levelName>, calls<shiftSources>, onRelease, 1},
         {0xEB, names<levelName>, calls<shiftSources>, onRelease, 2},
         {0xEC, names<keyLevelName>, calls<CmdFunc_Key2nd3rd>, onRelease, 1},

@@ -449,7 +449,7 @@ void CmdFunc_Loop(Section& section, const Touch& touch)
     if (touch.value != 0) {
         section.hasLoopedWhileHeld = false;
     } else if (!section.hasLoopedWhileHeld) {
-        send(toggle(CTransi::Loop).to(transitionOf(section)), 1);
+        send(toggle(CTransi::Loop).to(touch.object.address()), 1);
         if (mayDelegate(touch))
             showMe(section, touch);
     }
