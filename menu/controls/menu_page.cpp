@@ -232,11 +232,7 @@ void CYMMOMenu::Part::Put(ZafWindowObject* widget, ZafWindow& window)
 // --- the page on the screen ---
 
 CYMMOMenu::CYMMOMenu(const Page& page, int group)
-    : m_page(page),
-      m_layout(page.layout ? page.layout() : 0),
-      m_workedOn(ObjectsNow()),
-      m_about(aboutNow(page)),
-      m_positions(Positions())
+    : m_page(page), m_layout(page.layout ? page.layout() : 0), m_workedOn(ObjectsNow()), m_about(aboutNow(page))
 {
     m_parts.push_back(std::make_unique<Part>(*this, page));
     m_parts.front()->Build(*this, group);
@@ -356,19 +352,28 @@ void CYMMOMenu::Follow()
     if (std::string about = aboutNow(m_page); std::exchange(m_about, about) != about || isAnother)
         ClosePopups();
     Lead(isAnother);
-    const auto before = std::exchange(m_positions, Positions());
-    if (isAnother) {
-        m_workedOn = ObjectsNow();
-        TakeBackQuestion();
-        for (Shown* each : m_shown)
-            each->Ask();
-        AskSwitcher();
-        return updateDisplay();
+    LeadPositioner(isAnother);
+    if (!isAnother)
+        return;
+    m_workedOn = ObjectsNow();
+    TakeBackQuestion();
+    for (Shown* each : m_shown)
+        each->Ask();
+    AskSwitcher();
+    updateDisplay();
+}
+
+// What the operator has just switched on, he wants to place next. When the page goes on to another object, the
+// positioner goes along, unless a key has led it elsewhere.
+void CYMMOMenu::LeadPositioner(bool isAnother)
+{
+    const bool isTaken = std::exchange(m_takesPositioner, false);
+    const auto now = Positions(), before = std::exchange(memory[&m_page].positions, now);
+    for (std::size_t each = 0; each < now.size(); ++each) {
+        const bool hasChanged = now[each] != before[each] && (!isAnother || isPositionerAt(before[each]));
+        if (now[each].IsValid() && (isTaken || hasChanged))
+            delegatePositioner(now[each]);
     }
-    // What the operator has just switched on, he wants to place next.
-    for (std::size_t each = 0; each < before.size(); ++each)
-        if (m_positions[each] != before[each] && m_positions[each].IsValid())
-            delegatePositioner(m_positions[each]);
 }
 
 // But for those that lead to other pages: they are about nothing.
@@ -385,15 +390,12 @@ void CYMMOMenu::AskSwitcher() const
         m_page.asks();
 }
 
-void CYMMOMenu::TakePositioner()
-{
-    if (m_page.leadsPositioner)
-        m_positions = {};
-}
+void CYMMOMenu::TakePositioner() { m_takesPositioner = m_page.leadsPositioner; }
 
 void CYMMOMenu::Opened()
 {
     Lead(true);
+    memory[&m_page].positions = Positions();
     Tell(&Page::opened);
 }
 

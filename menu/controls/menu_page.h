@@ -18,8 +18,9 @@ struct TableView {
     long top = 0;                 // the first row in view
 };
 struct Remembered {
-    int group = -1;  // that is open, or was last
-    int led = -1;    // what the page's `leadsTo` has answered
+    int group = -1;                             // that is open, or was last
+    int led = -1;                               // what the page's `leadsTo` has answered
+    std::array<TDelegation, 2> positions = {};  // that the page had last
     std::map<const Item*, TableView> tables;
 };
 
@@ -70,7 +71,7 @@ public:
     bool WorksOnAnother();
     // The same, or somebody has changed what the page's buttons mean: no answer that comes now was meant so.
     bool MeansAnother();
-    // Shows the objects that are worked on now. The positioner moves what has been switched on.
+    // Shows the objects that are worked on now. The positioner goes along.
     void Follow();
     void OpenGroup(Remembered& remembered, int group);
     // Asks for what the switcher tells of these objects only on request.
@@ -98,6 +99,7 @@ private:
     using Objects = std::array<u8, 16>;
     static Objects ObjectsNow();
     std::array<TDelegation, 2> Positions() const;
+    void LeadPositioner(bool isAnother);
     void ClosePopups();
     std::function<bool()> WhileAboutTheSame() const;
     void Lead(bool isNew);
@@ -110,14 +112,13 @@ private:
     const int m_layout;
     Objects m_workedOn;
     std::string m_about;
-    std::array<TDelegation, 2> m_positions;
     std::string m_title;
     std::unique_ptr<Question> m_question;
     bool m_waits = false;                                   // for its answer, before other controls come
     std::vector<std::unique_ptr<Part>> m_parts;             // the page, then its open sub-menus
     std::vector<std::pair<bool (*)(), bool>> m_conditions;  // of its rows, as they were
     std::vector<Shown*> m_shown;                            // owned by the windows they stand in
-    bool m_rebuild = false;
+    bool m_rebuild = false, m_takesPositioner = false;
 };
 
 // What the page's digipots turn together.

@@ -1,48 +1,17 @@
 #include "menu/params/worked_on.h"
 
-#include "com/core/database.h"
 #include "com/core/shared_numbers.h"
-#include "com/devices/ram_recorder.h"
-#include "com/effects/channel.h"
-#include "com/effects/master.h"
 #include "com/memory/memory.h"
 #include "menu/runtime/command.h"
+#include "panel/state/in_use.h"
 #include "panel/state/panel_state.h"
 
 #include <algorithm>
-#include <bit>
 
 namespace {
 
-s64 valueOf(TCmdDestObj address, u8 kw)
-{
-    const CMessageTarget* const object = CDataBase::GetInstance()->GetEntryMsgTarget(address);
-    return object ? object->value(kw) : 0;
-}
-
-// A channel that the M/E's effects don't use gives way to the first one that they do, and so does a global object.
-u8 usedChannel(u8 channel)
-{
-    constexpr u8 FIRST = CTEChannelVidObj::FIRST_INSTANCE, CHANNELS = CTEChannelVidObj::COUNT;
-    const auto enabled = static_cast<unsigned>(valueOf({workedOn(Last::ME), CTEMaster::INSTANCE}, CTEMaster::Enable));
-    const unsigned used = enabled & 0xF, usedByAnyone = (enabled | enabled >> CHANNELS) & 0xF;
-    if (channel >= FIRST + CHANNELS)
-        return usedByAnyone == 0 ? channel
-                                 : static_cast<u8>(CTECommonVidObj::FIRST_GLOBAL + std::countr_zero(usedByAnyone));
-    return used == 0 || used >> (channel - FIRST) & 1 ? channel : static_cast<u8>(FIRST + std::countr_zero(used));
-}
-
-// The second recorder channel of a pair that records video with its key has no pictures of its own.
-u8 leadingChannel(u8 channel)
-{
-    constexpr u8 modes[]{CRamRecCommon::SetVideoKeyMode1, CRamRecCommon::SetVideoKeyMode2,
-                         CRamRecCommon::SetVideoKeyMode3};
-    constexpr int FIRST = 16, VIDEO_AND_KEY = 1;
-    const bool isSecond = channel % 2 == 1;
-    return isSecond && valueOf(CRamRecCommon::ADDRESS, modes[(channel - FIRST) / 2]) == VIDEO_AND_KEY
-               ? static_cast<u8>(channel - 1)
-               : channel;
-}
+u8 usedChannel(u8 channel) { return inUse({workedOn(Last::ME), channel}).co; }
+u8 leadingChannel(u8 channel) { return inUse({CD_RECORDER, channel}).co; }
 
 struct Row {
     u8 TControlPanel::*place;

@@ -36,5 +36,6 @@ void workOn(Last kind, u8 object);
 void delegate(Last kind, u8 object);
 // The panel's positioner moves this from now on.
 void delegatePositioner(const TDelegation& object);
+bool isPositionerAt(const TDelegation& object);
 // If it moves a channel of the effects, it goes on with the same value of this one.
 void movePositionerTo(u8 channel);

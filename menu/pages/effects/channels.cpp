@@ -61,13 +61,21 @@ unsigned editedTogether()
     return (gang & bitOfKey(workedOn(Last::TRANSFORM_CHANNEL))) != 0 ? gang : 0;
 }
 
+std::array<unsigned, CD_HALF_ME + 1> s_ownGangs{};  // that were made here, in each M/E
+unsigned& ownGang() { return s_ownGangs.at(CYMParameter(master(CTEMaster::GangEditMask)).GetAddress().cd); }
+void editTogether(unsigned channels)
+{
+    ownGang() = channels;
+    setMembers<CTEMaster::GangEditMask>(channels);
+}
+
 constexpr GangButton::Use s_editGang{
     .title = "Edit Gang",
     .channels = s_popupKeyDel,
     .bitsOf = bitOfKey,
     .joining = OF_KEYS,
     .gang = editedTogether,
-    .setGang = setMembers<CTEMaster::GangEditMask>,
+    .setGang = editTogether,
     .shown = shownChannel,
     .show = show,
     .canBeChosen = canBeEdited,
@@ -127,12 +135,11 @@ u8 firstChannelInEffect()
     return 0;
 }
 
-// One key alone is no gang, and may be that of another panel: the two would go on correcting each other.
-void keepGang()
+void leaveGang()
 {
-    const unsigned gang = members<CTEMaster::GangEditMask>(), own = bitOfKey(workedOn(Last::TRANSFORM_CHANNEL));
-    if ((gang & own) == 0 && std::popcount(gang) > (own == 0 ? 0 : 1))
-        setMembers<CTEMaster::GangEditMask>(own);
+    const unsigned gang = members<CTEMaster::GangEditMask>();
+    if (std::popcount(gang) > 1 && gang == ownGang() && editedTogether() == 0)
+        editTogether(bitOfKey(workedOn(Last::TRANSFORM_CHANNEL)));
 }
 
 // 0: it works on the one that is shown.

@@ -27,8 +27,8 @@ constexpr Behaviour runs{
                 CYMParameter({MOT_TECHAN, CVqVtrDev::TapeMotion, running}).SetIntValue(button.number);
         },
 };
-// Who goes on to a channel outside the gang leaves the gang behind.
-void keepGang();
+// Who goes on to a channel outside the gang that he has made ends it. One that a colleague has made stays.
+void leaveGang();
 // The page is about a channel that the timeline works on. When that changes, the panel's positioner goes along.
 void showTimeline();
 void followTimeline();

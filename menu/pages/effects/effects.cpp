@@ -43,9 +43,8 @@ const Page CYMenuEditTETabs{
 
 const Page CYMenuEditTEBase{
     .base = &CYMenuEditTETabs,
-    .opened = keepGang,
-    .led = keepGang,
-    .receive = {{{MOT_TEMASTER, CTEMaster::GangEditMask}, keepGang}},
+    .opened = leaveGang,
+    .led = leaveGang,
     .controls = {
         {frame({10, 8, 110, 100}, "Edit Gang"), {own<CYMTEEditGangButton>({10, 4})}},
         {frame({130, 8, 70, 100}, "DPM on"), {

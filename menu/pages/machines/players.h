@@ -26,5 +26,4 @@ void chooseForPlayers(const Control& control, double value);
 class CYMMPDelegateButton : public GangButton {
 public:
     CYMMPDelegateButton(const Control& newControl, CYMMOMenu& newPage);
-    void update() override;
 };

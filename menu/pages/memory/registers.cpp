@@ -21,7 +21,7 @@ CYMParameter motion() { return CYMParameter(memory(CMemo::TapeMotion)); }
 // The operator has to tell whether he keeps his changes.
 bool isAsked() { return isEdited() && (isStandardMemory() || panelState().personal->askEditModeLeaveAMM != 0); }
 
-// --- the chosen register: the one on preset, or another one that the operator has touched since ---
+// --- the chosen register: what the operator touches, until he turns to another memory. Others may work with it too ---
 
 int presetNow()
 {
@@ -32,7 +32,7 @@ int presetNow()
 int& registerNow()
 {
     static Chosen one;
-    return one.in(operation().GetAddress().word() << 8 | static_cast<u8>(presetNow()), presetNow());
+    return one.in(operation().GetAddress().word(), presetNow());
 }
 
 void preselect(int number) { tellMemory(AC_SET_ABSOLUTE, CMemo::Select, CMemo::PRESET, number); }

@@ -1,5 +1,7 @@
 // Which part of the picture a channel records, which part of that it plays, and where.
 #include "com/core/shared_numbers.h"
+#include "menu/controls/menu_page.h"
+#include "menu/pages/home/home.h"
 #include "menu/pages/pages.h"
 #include "menu/pages/ramrec/ramrec.h"
 
@@ -9,33 +11,23 @@ using enum CRamRecChannel::Kw;
 
 enum Group { RECORD_AREA, PLAYOUT_AREA, PLAYOUT_OFFSET };
 
-constexpr Parm MOTION = channel(CVqVtrDev::TapeMotion);
-bool isStopped() { return CYMParameter(MOTION).GetIntValue() == TAPE_STOP; }
+bool isStopped() { return CYMParameter(channel(CVqVtrDev::TapeMotion)).GetIntValue() == TAPE_STOP; }
 
 // The area that is recorded stays as it is while the channel does something.
 constexpr Behaviour onlyWhileStopped{.show = [](Look& area, const Control&) { area.disabled |= !isStopped(); }};
 
 // The panel's positioner places the picture that is played. The page goes on to that one from the area that is recorded
 // when the channel isn't stopped.
-u8 s_placed = 0;  // whose picture that was last
+TDelegation picturePosition()
+{
+    const bool isRecorded = openGroup(CYMenuEditRamRecActiveArea) == RECORD_AREA && isStopped();
+    return isRecorded ? TDelegation{} : TDelegation{CD_RECORDER, recorderChannel().co, PlayOutPositionX};
+}
 void placePicture()
 {
-    if (openGroup(CYMenuEditRamRecActiveArea) == RECORD_AREA && isStopped())
-        return;
-    s_placed = recorderChannel().co;
-    delegatePositioner({CD_RECORDER, s_placed, PlayOutPositionX});
+    if (CYMMOMenu* const page = CYMenuHome::GetInstance()->GetPage())
+        page->TakePositioner();
 }
-void leaveRecordArea()
-{
-    if (openGroup(CYMenuEditRamRecActiveArea) == RECORD_AREA)
-        placePicture();
-}
-void placeOtherPicture()
-{
-    if (recorderChannel().co != s_placed)
-        placePicture();
-}
-constexpr Behaviour placesPicture{.press = [](const Control&) { placePicture(); }};
 constexpr Behaviour placesPictureOf{
     .show = [](Look& popup, const Control& control) { showWorkedOn(popup, control, Last::RECORDER_CHANNEL); },
     .choose =
@@ -69,9 +61,9 @@ const Page CYMenuEditRamRecActiveArea{
     .base = &CYMenuEditRamRecBase,
     .title = "Active Area",
     .about = loadedTogether,
+    .leadsPositioner = true,
+    .positions = {picturePosition},
     .opened = placePicture,
-    .led = placeOtherPicture,
-    .receive = {{MOTION, leaveRecordArea}},
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation"), {popup({10, 4}, "Delegation").of(s_popupRAMDel).as(placesPictureOf)}},
         toggle({130, 25}, "Enable\nPlayout", channel(PlayPositioner)),
@@ -84,7 +76,7 @@ const Page CYMenuEditRamRecActiveArea{
             }},
         }},
         {frame({10, 261, 140, 122}, "Playout Area"), {
-            {group({60, 5}, PLAYOUT_AREA).opens(s_playoutArea).as(placesPicture), {
+            {group({60, 5}, PLAYOUT_AREA).opens(s_playoutArea), {
                 line({5, 8, 50}, "Top", channel(ActiveAreaPlayOutPosY)),
                 line({5, 26, 50}, "Left", channel(ActiveAreaPlayOutPosX)),
                 line({5, 44, 50}, "Right", channel(ActiveAreaPlayEndX)),
@@ -92,7 +84,7 @@ const Page CYMenuEditRamRecActiveArea{
             }},
         }},
         {frame({160, 261, 140, 86}, "Playout Offset"), {
-            {group({60, 5}, PLAYOUT_OFFSET).opens(s_playoutOffset).as(placesPicture), {
+            {group({60, 5}, PLAYOUT_OFFSET).opens(s_playoutOffset), {
                 line({5, 8, 50}, "Top", channel(PlayOutPositionY)),
                 line({5, 26, 50}, "Left", channel(PlayOutPositionX)),
             }},

@@ -5,7 +5,6 @@
 #include "com/core/shared_numbers.h"
 #include "com/effects/channel.h"
 #include "com/effects/dve_channel.h"
-#include "com/effects/master.h"
 #include "com/model/keyer.h"
 #include "com/model/wipe.h"
 #include "panel/areas/auto_delegation.h"
@@ -14,6 +13,7 @@
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
 #include "panel/settings/side_panel.h"
+#include "panel/state/in_use.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -41,6 +41,15 @@ CTrackballGroup* CTrackballGroup::GetInstance() { return theSection; }
 
 // --- what it works on ------------------------------------------------------------------------------------------------
 
+static bool isMachine(const Target& one)
+{
+    return one.object.cd == CD_RECORDER && one.keywords[AXIS_X] == CVqVtrDev::TrackBall;
+}
+static TDelegation like(const Target& one, TCmdDestObj object)
+{
+    return TDelegation{object, one.keywords[AXIS_X]}.withOption(one.option);
+}
+
 int CTrackballGroup::GetDelegation(int) const
 {
     const TControlPanel& chosen = panelState().chosen;
@@ -49,15 +58,18 @@ int CTrackballGroup::GetDelegation(int) const
         return MENU_CURSOR;
     if (cursor >= 0)
         return cursorOf({static_cast<u8>(cursor / 4), static_cast<u8>(FIRST_KEYER + cursor % 4)});
-    return chosen.positionerDelegation;
+    const int number = chosen.positionerDelegation;
+    const TDelegation moved = GetCdCoFromDelegation(number, 0);
+    const bool isChosen = !isTarget(number) || moved.address() == target(number).object || globals.has(moved.co);
+    return isChosen ? number : GetDelegationFromCdCo(moved);
 }
 
 TDelegation CTrackballGroup::GetCdCoFromDelegation(int delegation, u8) const
 {
     if (!isTarget(delegation))
         return {};
-    const auto& [object, centre, keywords, option] = target(delegation);
-    return TDelegation{object, keywords[AXIS_X]}.withOption(option);
+    const Target& one = target(delegation);
+    return like(one, isMachine(one) ? one.object : inUse(one.object));
 }
 
 // Without keyword or option any will do. An M/E has four global objects for its effects, and one place for all of them.
@@ -106,11 +118,11 @@ bool CTrackballGroup::choose(int number)
 void CTrackballGroup::DelegateME(u8 me)
 {
     const TControlPanel& chosen = panelState().chosen;
-    TDelegation now = GetCdCoFromDelegation(GetDelegation(), 0);
-    if (chosen.positionerDelegationLocked != 0 || chosen.positionerCursorDelegation != 0 || now.cd > CD_ME3)
+    const int number = chosen.positionerDelegation;
+    if (chosen.positionerDelegationLocked != 0 || chosen.positionerCursorDelegation != 0 ||
+        chosen.positionerMenu != 0 || !isTarget(number) || target(number).object.cd > CD_ME3)
         return;
-    now.cd = me;
-    choose(GetDelegationFromCdCo(now));
+    choose(GetDelegationFromCdCo(like(target(number), {me, target(number).object.co})));
 }
 
 static bool isLocked(int axis)
@@ -122,17 +134,6 @@ static bool isLocked(int axis)
 }
 
 // --- moving ----------------------------------------------------------------------------------------------------------
-
-// The place for all moves the global object of the first channel that the effect has.
-static u8 editedObject(TCmdDestObj object)
-{
-    const bool isGlobal = object.co == CTECommonVidObj::FIRST_GLOBAL;
-    const int mask = isGlobal ? valueOf({object.cd, CTEMaster::INSTANCE}, CTEMaster::Enable) : 0;
-    for (int number = 0; number < CTEChannelVidObj::COUNT; ++number)
-        if ((mask >> number & 0x11) != 0)
-            return static_cast<u8>(CTECommonVidObj::FIRST_GLOBAL + number);
-    return object.co;
-}
 
 static void moveEffect(const Section& section, int number, Axis axis, int steps)
 {
@@ -147,7 +148,7 @@ static void moveEffect(const Section& section, int number, Axis axis, int steps)
     const int moved = (isDepth ? -2 : 2) * (section.IsButtonPressed(Section::FIRE) ? 4 : 1) * steps;
     if (jdpm_cmddebug != 0)
         io::printf("send inc %d to cd/co/kw/index %02x %02x %02x %02x\n", moved, cd, co, parameter.keyword, component);
-    send(command(AC_INCREMENT, parameter.keyword, component).to({cd, editedObject({cd, co})}).by(TO_MAINFRAME), moved);
+    send(command(AC_INCREMENT, parameter.keyword, component).to(inUse({cd, co})).by(TO_MAINFRAME), moved);
 }
 
 void CTrackballGroup::move(Axis axis, int steps) const
@@ -158,7 +159,7 @@ void CTrackballGroup::move(Axis axis, int steps) const
     const auto& [object, centre, keywords, option] = target(number);
     if (isEffect(number))
         return moveEffect(*this, number, axis, steps);
-    if (object.cd == CD_RECORDER && keywords[axis] == CVqVtrDev::TrackBall)
+    if (isMachine(target(number)))
         return sendToGang(object, increment(keywords[axis]), steps);
     const Command step =
         isDve(number) ? increment(keywords[axis], dveParameter(number, axis)) : increment(keywords[axis]);
@@ -204,8 +205,11 @@ static Press step(Section& section, const Touch& touch)
 {
     if (touch.value == 0 || !section.IsButtonPressed(Section::MENU))
         return goesOn;
-    const int next = touch.delegation + touch.argument;
-    section.choose(next < 0 ? MENU_CURSOR : next >= MENU_CURSOR ? 0 : next);
+    int next = touch.delegation;
+    do {  // what is out of use now is left out
+        next += touch.argument;
+        next = next < 0 ? MENU_CURSOR : next >= MENU_CURSOR ? 0 : next;
+    } while (section.choose(next) && section.GetDelegation() != next);
     return isTaken;
 }
 

@@ -5,7 +5,7 @@
 #include "menu/pages/pages.h"
 #include "menu/params/worked_on.h"
 #include "panel/areas/auto_delegation.h"
-#include "panel/areas/positioner/targets.h"
+#include "panel/areas/positioner/positioner.h"
 #include "panel/state/panel_state.h"
 #include "platform/graphics/screen.h"
 #include "tests/menu/pages/running_menu.h"
@@ -241,7 +241,7 @@ TEST_F(Effects, ComeToTheKnobsWithThePositioner)
 TEST_F(Effects, GiveThePositionerWhatIsOpened)
 {
     operate([](peer::Mainframe&) {
-        constexpr int BAR = 2, POSITION = 1, ROTATION = 2;  // a light that can be moved and turned
+        constexpr int BAR = 2, POSITION = 1, ROTATION = 2, CURVE = 7;  // a light that can be moved and turned
         const auto moved = [](int group) {
             home().GotoDialogDelayed(MID_DPM_LIGHTING, 1, group);
             look();
@@ -258,6 +258,17 @@ TEST_F(Effects, GiveThePositionerWhatIsOpened)
         hand::touch("Light 2");
         look();
         EXPECT_EQ(positioner::nameOf(panelState().chosen.positionerDelegation), "ME1 DPM1 Lig1Rot") << "it is off";
+        hand::touch("Light 2");
+        hand::touch("Light 1");
+        moved(ROTATION);
+        CYMParameter({.type = MOT_TECHAN, .kw = CTECommonVidObj::Light2, .index = CTECommonVidObj::LIGHT_TYPE})
+            .SetIntValue(BAR);
+        moved(CURVE);
+        hand::touch("Light 1");
+        hand::touch("Light 2");
+        look();
+        EXPECT_EQ(positioner::nameOf(panelState().chosen.positionerDelegation), "ME1 DPM1 Lig2Rot")
+            << "also from the curve of the first one";
 
         // Somebody leads it elsewhere, and the page that is shown takes it back.
         constexpr int SPIN = 6;
@@ -277,6 +288,28 @@ TEST_F(Effects, GiveThePositionerWhatIsOpened)
         screen::tap(310 + 10 + 30, 50 + 100 + 30);  // which axes of the spin a path is for
         hand::touch("Z");
         EXPECT_EQ(now(), (TCmdDestObj{CD_ME1, 0xA1}));
+    });
+}
+
+// The page goes on to another key when a colleague takes its own one out of the effect, and comes back with it.
+TEST_F(Effects, TakeThePositionerAlong)
+{
+    operate([](peer::Mainframe& mainframe) {
+        const auto movedWhileUsing = [&](u16 keys) {
+            mainframe.set(ME1_EFFECTS, CTEMaster::Enable, keys);
+            look();
+            const CTrackballGroup& moved = *CTrackballGroup::GetInstance();
+            return title() + ", " + positioner::nameOf(moved.GetDelegation());
+        };
+        workOnME1();
+        workOn(Last::TRANSFORM_CHANNEL, 0xA2);
+        home().GotoDialogDelayed(MID_DPM_LOCATE_TARGET, 1, 1);
+        EXPECT_EQ(movedWhileUsing(0b1111), "ME1 DPM - Key 2 - Transform, ME1 DPM2 Tgt Loc");
+        EXPECT_EQ(movedWhileUsing(0b0001), "ME1 DPM - Key 1 - Transform, ME1 DPM1 Tgt Loc");
+        EXPECT_EQ(movedWhileUsing(0b0011), "ME1 DPM - Key 2 - Transform, ME1 DPM2 Tgt Loc");
+        movedWhileUsing(0b0001);
+        hand::touch("Locate\n+ ...");  // the positioner is given to the key that stands there now
+        EXPECT_EQ(movedWhileUsing(0b0011), "ME1 DPM - Key 2 - Transform, ME1 DPM2 Tgt Loc");
     });
 }
 
@@ -301,14 +334,12 @@ TEST_F(Effects, AreEditedTogether)
         EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_MASTER1 38 = 4\n") << "another key leaves the gang behind";
         mainframe.set(ME1_EFFECTS, CTEMaster::GangEditMask, u16{1});
         look();
-        EXPECT_EQ(commandsTo(mainframe), "") << "so has another panel answered, which would answer again";
         EXPECT_FALSE(hand::sees("Key 3\n1"));
-
-        open(MID_HOME);
         mainframe.set(ME1_EFFECTS, CTEMaster::GangEditMask, u16{3});
         look();
         open(MID_DPM_DROP_SHADOW);
-        EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_MASTER1 38 = 4\n");
+        pressKeyAtPanel(4);
+        EXPECT_EQ(commandsTo(mainframe), "") << "that of a colleague stays";
     });
 }
 

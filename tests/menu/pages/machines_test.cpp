@@ -114,13 +114,12 @@ TEST_F(Players, AGangPlaysTogether)
         hand::touch("Auto\nCue");
         EXPECT_EQ(commandsTo(mainframe), "set VTRCTL2 74 = 0\n") << "of the player that is shown";
 
-        // Somebody else goes on to another player: the page stays with the gang.
+        // A key leads the page to another player, and the gang ends.
         workOn(Last::MACHINE, 3);
         look();
-        EXPECT_EQ(workedOn(Last::MACHINE), 1);
-        hand::touch("MP 1");
-        hand::touch("MP 1");
+        hand::touch("MP 3");
         hand::touch("MP 2");
+        hand::touch("MP 3");
         hand::touch("OK");
         EXPECT_TRUE(hand::sees("MP 2"));
         hand::touch("Stop");

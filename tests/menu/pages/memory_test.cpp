@@ -1,4 +1,5 @@
 // What the operator does with effects memories on the touch screen, and what the mainframe makes of it.
+#include "com/memory/memory.h"
 #include "menu/controls/menu_page.h"
 #include "menu/params/worked_on.h"
 #include "tests/menu/pages/running_menu.h"
@@ -67,6 +68,8 @@ TEST_F(Memories, StoreRecallAndRenameRegisters)
         hand::touch("OK");
         EXPECT_EQ(commandsTo(mainframe), "event ME1_MEMO 4: 03 fe ff\n");
         EXPECT_TRUE(hand::sees("SN")) << hand::screen();
+        mainframe.set({CD_ME1, CMemo::INSTANCE}, CMemo::Select, u8{CMemo::PRESET}, u8{7});  // a colleague chooses his
+        look();
         hand::touch("Modify");
         hand::touch("Rename\nShort");
         hand::type("AB");

@@ -6,7 +6,7 @@
 #include "menu/pages/pages.h"
 #include "menu/pages/ramrec/ramrec.h"
 #include "panel/areas/auto_delegation.h"
-#include "panel/areas/positioner/targets.h"
+#include "panel/areas/positioner/positioner.h"
 #include "panel/state/panel_state.h"
 #include "platform/graphics/screen.h"
 #include "tests/menu/pages/running_menu.h"
@@ -279,6 +279,11 @@ TEST_F(HDRecorder, PlacesThePictureThatItPlays)
         CAutoDelegation::DelegateToYMenu({CD_RECORDER, 0x11, MID_RAM_RECORDER});
         look();
         EXPECT_TRUE(hand::sees("RAM 2") && isMoved(CD_RECORDER, 0x11)) << "the panel goes on to another channel";
+        mainframe.set(CRamRecCommon::ADDRESS, CRamRecCommon::SetVideoKeyMode1, u8{1});
+        look();
+        const CTrackballGroup& moved = *CTrackballGroup::GetInstance();
+        EXPECT_TRUE(hand::sees("RAM 1") && moved.GetCdCoFromDelegation(moved.GetDelegation(), 0).co == 0x10)
+            << "a colleague pairs it with the first one, which has the pictures";
         CAutoDelegation::DelegateToPositioner({CD_PP, 0xA1, CTECommonVidObj::TargetParams});
         CAutoDelegation::DelegateToYMenu({CD_PP});
         look();

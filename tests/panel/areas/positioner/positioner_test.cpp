@@ -127,7 +127,8 @@ TEST_P(Positioner, MovesEffects)
         choose(SOURCE_OF_PP_1);
         CTrackballGroup::GetInstance()->move(AXIS_Z, 5);
         taskDelay(2);
-        EXPECT_EQ(mainframe.takeCommands(), "step TE_GLOBAL2 3 by 10 06 00\nstep TE_CHAN1 2 by 04 f6 ff\n");
+        EXPECT_EQ(mainframe.takeCommands(), "step TE_GLOBAL2 3 by 10 06 00\nstep TE_CHAN2 2 by 04 f6 ff\n")
+            << "the first key isn't in the effect";
     });
 }
 
