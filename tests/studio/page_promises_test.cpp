@@ -1,0 +1,411 @@
+// On the touch screen, what is shown is what is changed. Somebody touches pages, keys and knobs in any order, a colleague
+// changes the same values, and the mainframe goes and comes. Meanwhile:
+//
+// - a page that nobody has touched stays as it is when it is opened anew, and each control looks as its value is,
+// - a knob turns the value beside it, and the positioner the thing that the page is at,
+// - a key that leads the touch screen to an object leads the page there,
+// - a line that somebody has chosen stays chosen, whatever the colleague chooses.
+//
+// What is otherwise is shrunk to the steps that matter.
+//
+//     ./test -R PagePromises                                on each model of panel with a touch screen
+//     LIVES=1000 FAMILY=7 SEED=3 ./test -R PagePromises/0   many lives with one of the 17 families of pages, on one
+
+#include "com/core/shared_numbers.h"
+#include "com/memory/memory.h"
+#include "com/messages/keywords.h"
+#include "com/messages/video_object.h"
+#include "menu/controls/kinds.h"
+#include "menu/pages/home/home.h"
+#include "menu/pages/pages.h"
+#include "menu/params/worked_on.h"
+#include "menu/runtime/changes.h"
+#include "panel/areas/auto_delegation.h"
+#include "panel/areas/rows.h"
+#include "panel/hardware/router.h"
+#include "panel/state/panel_state.h"
+#include "platform/graphics/screen.h"
+#include "platform/toolkit/application.h"
+#include "tests/menu/hand.h"
+#include "tests/menu/pages/rows.h"
+#include "tests/panel/random_hands.h"
+
+#include <set>
+#include <sstream>
+
+namespace {
+
+constexpr int SECOND = 200, SHORT = 50;
+constexpr Address MENU_LOCK = 0x5C01;
+
+struct Deed {
+    enum Act { OPEN, TOUCH, KEY, TELL, AWAY, LOOK } act;
+    unsigned what = 0;
+};
+
+// Hears where the panel's keys lead the touch screen, before the home window does.
+class Lead : public CYMSubscriber {
+public:
+    Lead()
+    {
+        CYMMsgDispatcher::GetInstance()->subscribe(
+            this, CYMMsgDispatcher::key(PanelObject::ADDRESS, PanelObject::MenuDelegation));
+    }
+    void receiveAd(EPublisherType, unsigned) override
+    {
+        if (std::exchange(isPassedOn, !isPassedOn))
+            return;
+        to = CAutoDelegation::GetAndResetYMenuDelegation();
+        CAutoDelegation::DelegateToYMenu(to);
+    }
+    bool isFollowed() const
+    {
+        constexpr Range KEYERS{0x20, 0x23}, CHANNELS{0xA1, 0xA4}, PLAYERS{1, 4};
+        const LookAside aside;
+        const bool isME = to.cd <= CD_HALF_ME;
+        if (to.cd != CD_RECORDER && to.cd != CD_COLOR_BACKGROUND && !isME)
+            return true;
+        const Last kind = !isME && to.cd == CD_COLOR_BACKGROUND ? Last::COLOR_BACKGROUND
+                          : !isME && PLAYERS.has(to.co)         ? Last::MACHINE
+                          : !isME                               ? Last::RECORDER_CHANNEL
+                          : KEYERS.has(to.co)                   ? Last::KEY
+                          : CHANNELS.has(to.co)                 ? Last::TRANSFORM_CHANNEL
+                                                                : Last::ME;
+        return workedOn(kind) == (kind == Last::ME ? to.cd : to.co) && (!isME || workedOn(Last::ME) == to.cd);
+    }
+    CAutoDelegation::MenuPage to;
+
+private:
+    bool isPassedOn = false;
+};
+
+class PagePromises : public RandomHands, public testing::WithParamInterface<std::pair<int, u8>> {
+protected:
+    PagePromises() : RandomHands(GetParam().first, static_cast<unsigned>(setting("SEED", 1)))
+    {
+        setup.type = GetParam().second;
+        setup.report = [](const std::string&) {};  // a colleague may choose anything
+    }
+
+    static CYMenuHome& home() { return *CYMenuHome::GetInstance(); }
+    static ZafWindowObject* front() { return ZafWindowObject::windowManager->Last(); }
+    static bool isPage() { return home().GetPage() != nullptr && front() == home().GetWindow(); }
+    static std::string title() { return isPage() ? home().GetPage()->GetDlgTitle() : ""; }
+
+    template <class Widget>
+    static void collect(ZafWindow& window, std::vector<Widget*>& all)
+    {
+        for (ZafWindowObject* child = window.First(); child != nullptr; child = child->Next())
+            if (auto* const found = dynamic_cast<Widget*>(child); found && child->VisibleRegion().Width() > 0)
+                all.push_back(found);
+            else if (auto* const inner = dynamic_cast<ZafWindow*>(child))
+                collect(*inner, all);
+    }
+    template <class Widget>
+    static std::vector<Widget*> all()
+    {
+        std::vector<Widget*> found;
+        taskLock();
+        if (auto* const window = dynamic_cast<ZafWindow*>(front()))
+            collect(*window, found);
+        taskUnlock();
+        return found;
+    }
+    std::string screenNow()
+    {
+        takeConsole();
+        shellCall("page");
+        return takeConsole();
+    }
+
+    void open(int page) const
+    {
+        home().GotoDialogDelayed(page, 1, -1);
+        taskDelay(SHORT);
+    }
+
+    void fail(const std::string& kind, const std::string& text)  // only the first one of a life counts
+    {
+        if (fault.empty() && !known.contains(kind + home().GetPage()->GetPage().title))
+            fault = kind + home().GetPage()->GetPage().title + '\n' + title() + ": " + text;
+    }
+
+    // Those that open nothing else than a page of rows. Most of a life is about one family of them.
+    std::vector<const Page*> pages(unsigned what) const
+    {
+        std::map<int, std::vector<const Page*>> families;
+        for (const Page* const page : allPages())
+            if ((page->id & MID_FAMILY) != 0 && page->id != MID_INSTALL_CALIBRATION)
+                families[page->id & MID_FAMILY].push_back(page);
+        const unsigned wanted = what % 8 == 0 ? what / 8 : family;
+        return std::next(families.begin(), static_cast<int>(wanted % families.size()))->second;
+    }
+
+    // What opens is answered.
+    std::string touchSomething(unsigned what)
+    {
+        std::mt19937 its(what);
+        std::string text = "touch";
+        isUntouched = false;
+        for (int touches = 0; touches == 0 || (touches < 4 && !isPage()); ++touches) {
+            std::vector<ZafWindowObject*> places;
+            std::ranges::copy(all<CYMButtonBase>(), std::back_inserter(places));
+            std::ranges::copy(all<CYMTable::CYMTableRecord>(), std::back_inserter(places));
+            if (places.empty())
+                break;
+            const ZafWindowObject& place = *places[its() % places.size()];
+            const ZafRegionStruct region = place.VisibleRegion();
+            text += " \"" + place.InWords().text + '"';
+            screen::tap((region.left + region.right) / 2, (region.top + region.bottom) / 2);
+            taskDelay(SHORT);
+        }
+        return text;
+    }
+
+    static std::string chosenLines()
+    {
+        std::string text;
+        for (const ControlTable* const table : all<ControlTable>())
+            if (table->HasSelected())
+                text += ' ' + std::to_string(table->At(table->GetSelection()).value);
+        return text;
+    }
+
+    // A colleague chooses another register.
+    std::string preselect(unsigned what, peer::Mainframe& mainframe)
+    {
+        constexpr TCmdDestObj MEMORIES[] = {CMemo::MASTER, {CD_PP, CMemo::INSTANCE}, {CD_ME1, CMemo::INSTANCE}};
+        const TCmdDestObj memory = MEMORIES[what / 8 % std::size(MEMORIES)];
+        const auto number = static_cast<u8>(what / 32 % 100);
+        mainframe.set(memory, CMemo::Select, u8{CMemo::PRESET}, number);
+        taskDelay(SHORT);
+        return "a colleague chooses register " + std::to_string(number);
+    }
+
+    // A colleague chooses another value of something that a page shows.
+    std::string tellSomething(unsigned what, peer::Mainframe& mainframe) const
+    {
+        std::mt19937 its(what);
+        std::vector<CYMParameter> values;
+        taskLock();
+        forEachRow(*pages(what)[its() % pages(what).size()], [&](const Control& row) {
+            const CYMParameter value(row.parm);
+            const Keyword* const keyword = value && !value.IsLocal() ? value.GetObject()->row(row.parm.kw) : nullptr;
+            const bool isNumber = keyword && keyword->rule.kind != Rule::text && keyword->rule.kind != Rule::parts;
+            if (isNumber && Range(1, 4).has(keyword->field.size) && keyword->field.count == 1)
+                values.push_back(value);
+        });
+        taskUnlock();
+        if (values.empty() || !mainframe.waitForPanel(0))
+            return "nothing";
+        const CYMParameter& value = values[its() % values.size()];
+        const u8 kw = value.GetParm().kw;
+        const Rule& rule = value.GetObject()->row(kw)->rule;
+        const Number number = rule.kind == Rule::onOff   ? its() % 2
+                              : rule.kind == Rule::input ? 1 + its() % 30
+                              : rule.kind == Rule::list  ? Number{rule.values[its() % rule.values.size()]}
+                                                         : rule.low + its() % (rule.high - rule.low + 1);
+        peer::Bytes data(value.GetObject()->row(kw)->field.size);
+        std::memcpy(data.data(), &number, data.size());
+        mainframe.change(value.GetAddress(), kw, data);
+        taskDelay(SHORT);
+        return "a colleague sets " + std::string(value.GetObject()->GetName()) + ' ' + std::to_string(kw) + " = " +
+               std::to_string(number);
+    }
+
+    std::string carryOut(const Deed& deed, peer::Mainframe& mainframe)
+    {
+        const auto [act, what] = deed;
+        const Address control = keys[what % keys.size()];
+        std::ostringstream text;
+        switch (act) {
+        case Deed::OPEN: {
+            const int page = pages(what)[what / 8 % pages(what).size()]->id;
+            isUntouched |= page != home().GetCurrentDlgID();
+            open(page);
+            text << "open 0x" << std::hex << page << ' ' << title();
+            break;
+        }
+        case Deed::TOUCH:
+            return touchSomething(what);
+        case Deed::KEY:
+            text << "press 0x" << std::hex << control << ' ' << frontPanel().name(electronics::Kind::key, control);
+            lead->to = {};
+            for (unsigned times = 1 + what / keys.size() % 3; times > 0; --times)
+                press(control);
+            taskDelay(SHORT);
+            if (isPage() && !isLit(MENU_LOCK) && !lead->isFollowed())
+                fail("a key leads elsewhere: ",
+                     "led to " + std::to_string(lead->to.cd) + '/' + std::to_string(lead->to.co));
+            break;
+        case Deed::TELL: {
+            const CYMWindowBase* const page = home().GetWindow();
+            const std::string lines = isPage() ? chosenLines() : "";
+            text << (what % 8 == 1 ? preselect(what, mainframe) : tellSomething(what, mainframe));
+            if (isPage() && page == home().GetWindow() && !lines.empty() && chosenLines() != lines)
+                fail("a colleague chooses a line: ", lines + " ->" + chosenLines() + " when " + text.str());
+            break;
+        }
+        case Deed::AWAY:
+            mainframe.plug(false);
+            taskDelay(10 * SECOND);
+            mainframe.plug(true);
+            mainframe.restart();
+            mainframe.waitForPanel(60 * SECOND);
+            taskDelay(3 * SECOND);
+            return "the mainframe goes and comes";
+        case Deed::LOOK:
+            look(mainframe);
+            return "look at " + title();
+        }
+        return text.str();
+    }
+
+    void look(peer::Mainframe& mainframe)
+    {
+        taskDelay(SHORT);
+        const std::string before = screenNow();
+        taskDelay(SHORT);
+        if (!isPage() || operationPhase != OP_NORMAL || screenNow() != before)
+            return;  // or something moves by itself
+        {
+            const LookAside aside;
+            for (const Shown* const shown : all<Shown>())
+                if (const Kind kind = shown->control.kind;
+                    kind != Kind::table && kind != Kind::modify && kind != Kind::own)
+                    if (lookOf(shown->control) != shown->look)
+                        fail("an old value: ", shown->control.text + (' ' + shown->look.text));
+        }
+        lookAtPositioner([](TDelegation its, TDelegation now) {
+            constexpr Range CHANNELS{0xA1, 0xB4};  // of the effects
+            const bool isSameKind = its.cd == now.cd && CHANNELS.has(its.co) && CHANNELS.has(now.co);
+            return !isSameKind || its.address() == now.address();
+        });
+        const int page = home().GetCurrentDlgID();
+        // They keep what the operator looks at, or begin with what is on air.
+        const bool hasOwnView = std::set{MID_WIPES, MID_DPM_SAVE_RECALL, MID_EMEM_SAVE_RECALL}.contains(EYMenuID(page));
+        open(MID_HOME);
+        open(page);
+        if (isUntouched && !hasOwnView && screenNow() != before)
+            fail("opened anew: ", '\n' + before + "->\n" + screenNow());
+        isUntouched = true;
+        lookAtKnobs(mainframe);
+        lookAtPositioner([](TDelegation its, TDelegation now) { return its == now; });
+    }
+
+    void lookAtPositioner(bool (*isRight)(TDelegation its, TDelegation now))
+    {
+        const TControlPanel& chosen = panelState().chosen;
+        const bool isElsewhere =
+            chosen.positionerDelegationLocked || chosen.positionerCursorDelegation || chosen.positionerMenu;
+        if (!isPage() || !home().GetPage()->GetPage().leadsPositioner || isElsewhere)
+            return;
+        const LookAside aside;
+        const TDelegation its = home().GetPage()->GetPage().positions[0](),
+                          now =
+                              panelRouter().worksOn(electronics::Kind::digipot, addressOf(electronics::POSITIONER, 0));
+        if (its.IsValid() && !isRight(its, now))
+            fail("the positioner is elsewhere: ", std::to_string(now.cd) + '/' + std::to_string(now.co));
+    }
+
+    void lookAtKnobs(peer::Mainframe& mainframe)
+    {
+        for (const DigipotButton* const button : all<DigipotButton>()) {
+            const Control control = button->control;
+            const CYMParameter value(control.turned.type != MOT_NONE ? control.turned : control.parm);
+            const Address knob = addressOf(electronics::MENU, control.number);
+            if (button->look.disabled || value.IsLocal() || std::ranges::count(digipots, knob) == 0)
+                continue;
+            const std::string wanted = value.GetObject()->GetName() + (' ' + std::to_string(value.GetTurned().kw));
+            mainframe.takeCommands();
+            turn(knob, 3);
+            taskDelay(SECOND / 2);
+            const std::string sent = mainframe.takeCommands();
+            if (!sent.empty() && sent.find(' ' + wanted + ' ') == sent.npos &&
+                sent.find(' ' + wanted + '[') == sent.npos)
+                return fail("a knob turns something else: ", control.text + (", " + wanted) + ": " + sent);
+        }
+    }
+
+    Deed anyDeed()
+    {
+        constexpr Deed::Act ACTS[] = {Deed::OPEN, Deed::OPEN, Deed::TOUCH, Deed::TOUCH, Deed::TOUCH, Deed::TOUCH,
+                                      Deed::TELL, Deed::TELL, Deed::KEY,   Deed::KEY,   Deed::KEY,   Deed::LOOK};
+        return {oneOf(500) ? Deed::AWAY : any(ACTS), static_cast<unsigned>(chance())};
+    }
+
+    // From the first start. The deeds end where a promise is broken. Answers its kind.
+    std::string live(std::vector<Deed>& deeds)
+    {
+        const std::filesystem::path report = folder + ".broken";
+        for (const auto& each : std::filesystem::directory_iterator(folder))
+            if (each.path().filename() != "board.ini")
+                std::filesystem::remove_all(each.path());
+        std::ofstream(report) << "0\n";
+        work([&](peer::Mainframe& mainframe) {
+            mainframe.restart();  // from now on its values are those of its kind
+            ASSERT_TRUE(mainframe.waitForPanel(20 * SECOND));
+            std::filesystem::copy(PICTURES, io::hostPath("/flash"), std::filesystem::copy_options::overwrite_existing);
+            lead = new Lead;
+            shellCall("BelvaneMenu");
+            ASSERT_TRUE(hand::waitFor("Home"));
+            lookAround();
+            std::erase_if(keys, [](Address key) { return (key >> 8 & 0xF) == electronics::BUSES && (key & 7) != 0; });
+            story.clear();
+            for (std::size_t i = 0; i < deeds.size() && fault.empty(); ++i) {
+                story += "    " + carryOut(deeds[i], mainframe) + '\n';
+                if (!fault.empty())
+                    std::ofstream(report) << i + 1 << '\n' << fault << '\n' << story;
+            }
+        });
+        std::ifstream told(report);
+        std::string count, kind;
+        std::getline(told, count);
+        std::getline(told, kind);
+        std::getline(told, story, '\0');
+        std::filesystem::remove(report);
+        if (!kind.empty())
+            deeds.resize(std::stoul(count));
+        return kind;
+    }
+
+    Lead* lead = nullptr;
+    bool isUntouched = false;  // the page, since it was opened
+    unsigned family = 0;       // of pages, that the life is about
+    std::string fault, story;
+    std::set<std::string> known;
+};
+
+INSTANTIATE_TEST_SUITE_P(On, PagePromises,
+                         testing::Values(std::pair{30, u8{0x84}}, std::pair{31, u8{0x84}}, std::pair{26, u8{0x74}},
+                                         std::pair{30, u8{0x74}}));
+
+}  // namespace
+
+TEST_P(PagePromises, AreKept)
+{
+    constexpr int LONG = 40;
+    const int wanted = setting("FAMILY", -1);
+    for (int life = setting("LIVES", 4); life > 0; --life) {
+        family = static_cast<unsigned>(wanted < 0 ? chance() % 1000 : wanted);
+        std::vector<Deed> deeds = {{Deed::OPEN, static_cast<unsigned>(chance()) / 8 * 8 + 1}};
+        std::generate_n(std::back_inserter(deeds), LONG, [this] { return anyDeed(); });
+        deeds.push_back({Deed::LOOK});
+        const std::string kind = live(deeds);
+        std::string text = story;
+        for (std::size_t length = deeds.size() / 2; !kind.empty() && length > 0; length /= 2)
+            for (std::size_t i = 0; i + length < deeds.size();) {  // fewer deeds that end in the same way
+                std::vector<Deed> fewer = deeds;
+                const auto first = fewer.begin() + static_cast<std::ptrdiff_t>(i);
+                fewer.erase(first, first + static_cast<std::ptrdiff_t>(length));
+                if (live(fewer) != kind) {
+                    i += length;
+                    continue;
+                }
+                deeds = fewer;
+                text = story;
+            }
+        if (known.insert(kind).second && !kind.empty())
+            ADD_FAILURE() << kind << '\n' << text;
+    }
+}
