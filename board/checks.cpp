@@ -7,6 +7,7 @@
 #include "platform/board/settings.h"
 #include "platform/board/sys.h"
 #include "platform/electronics/wiring.h"
+#include "platform/io/host_files.h"
 #include "platform/io/io.h"
 #include "platform/net/lan.h"
 #include "platform/net/net.h"
@@ -16,7 +17,6 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
-#include <filesystem>
 #include <random>
 #include <stdexcept>
 #include <string_view>
@@ -56,7 +56,7 @@ std::string freeAddress()
 
 void checkFolder(const std::string& folder)
 {
-    if (std::filesystem::exists(folder + "/kept.bin") && !keptLock(folder))
+    if (io::hostExists(folder + "/kept.bin") && !keptLock(folder))
         throw std::runtime_error("another board runs in " + folder +
                                  "; another one needs a --folder of its own, and --address " + freeAddress());
 }
@@ -91,28 +91,23 @@ bool isMainframe(int type)
 }
 
 // A panel or mainframe of a type that nobody has built would be another one than its partner takes it for.
-void checkTypes(const Options& options)
+void checkTypes()
 {
     constexpr int PANEL = 0x10, LAST = 0x1F;  // the last type has this bit already
-    for (const std::string& line : options.settings) {
-        const std::size_t equals = line.find('=');
-        if (equals == line.npos)
-            continue;
-        const std::string_view key = std::string_view(line).substr(0, equals);
-        const int type = int(std::strtol(line.c_str() + equals + 1, nullptr, 0)), model = type | PANEL;
-        if (key == "mainframe" && !isMainframe(type))
-            throw std::runtime_error(line + " makes no mainframe; these do, by their number of M/Es: 0x01 to 0x04, "
-                                            "0x51 to 0x54, 0x61 to 0x64, 0x71 to 0x74, 0x81 to 0x84");
-        if (key != "type" || electronics::panelModel(model).model == model)
-            continue;
-        std::string types;
-        for (const electronics::PanelModel& known : electronics::panelModels()) {
-            char number[8];
-            std::snprintf(number, sizeof number, " 0x%02X", known.model == LAST ? LAST : known.model - PANEL);
-            types += number;
-        }
-        throw std::runtime_error(line + " makes no panel; these types do:" + types);
+    const int model = int(settings().number("type")) | PANEL;
+    if (!isMainframe(int(settings().number("mainframe"))))
+        throw std::runtime_error("mainframe=" + settings().text("mainframe") +
+                                 " makes no mainframe; these do, by their number of M/Es: 0x01 to 0x04, 0x51 to 0x54, "
+                                 "0x61 to 0x64, 0x71 to 0x74, 0x81 to 0x84");
+    if (electronics::panelModel(model).model == model)
+        return;
+    std::string types;
+    for (const electronics::PanelModel& known : electronics::panelModels()) {
+        char number[8];
+        std::snprintf(number, sizeof number, " 0x%02X", known.model == LAST ? LAST : known.model - PANEL);
+        types += number;
     }
+    throw std::runtime_error("type=" + settings().text("type") + " makes no panel; these types do:" + types);
 }
 
 }  // namespace
@@ -123,7 +118,7 @@ void checkStart(const Options& options, const std::vector<std::string>& modules)
     for (const std::string& line : options.settings)
         settings().tryOut(line);
     if (std::ranges::count(modules, "panelcore"))
-        checkTypes(options);
+        checkTypes();
     checkMainframe(options.mainframe);
     checkFolder(options.folder);
     checkAddress(options, !modules.empty());

@@ -1,11 +1,10 @@
 // The shell's own lines: what lies around the board, worked by hand. A module enters its commands beside their
 // definitions; what the program itself can do with keys, lamps and the screen is entered here.
 #include "platform/board/outside.h"
+#include "platform/io/host_files.h"
 #include "platform/io/io.h"
 #include "platform/kernel/host.h"
 #include "platform/kernel/shell.h"
-
-#include <filesystem>
 
 namespace {
 
@@ -17,11 +16,11 @@ void battery(bool isGood) { board::battery(isGood); }
 
 void plugStick(const char* folder)
 {
-    const std::string host = folder;
-    if (!host.empty() && !std::filesystem::is_directory(host))
-        printErr("stick: there is no folder %s\n", folder);
+    const std::string fault = *folder ? io::hostFolderFault(folder) : "";
+    if (fault.empty())
+        board::stick(*folder ? io::hostWhole(folder) : "");
     else
-        board::stick(host.empty() ? host : std::filesystem::absolute(host).string());
+        printErr("stick: %s is no folder to work in: %s\n", folder, fault.c_str());
 }
 
 void leave() { kernel::stop(0); }

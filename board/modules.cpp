@@ -4,16 +4,14 @@
 #include "platform/board/settings.h"
 #include "platform/board/sys.h"
 #include "platform/io/device.h"
+#include "platform/io/host_files.h"
 #include "platform/io/listing.h"
 #include "platform/kernel/command.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <filesystem>
 #include <stdexcept>
-
-namespace fs = std::filesystem;
 
 namespace board {
 
@@ -46,13 +44,13 @@ constexpr Module MODULES[] = {
 // clang-format on
 
 // Modules and packages lie beside the program, where the build puts them.
-fs::path built(const char* folder) { return fs::read_symlink("/proc/self/exe").parent_path().parent_path() / folder; }
+std::string built(const std::string& folder) { return io::hostBesideProgram("../" + folder); }
 
-fs::path moduleFolder() { return built("lib"); }
+std::string moduleFolder() { return built("lib"); }
 
 std::string fileOf(const std::string& module) { return "lib" + module + ".so"; }
 
-bool isBuilt(const std::string& module) { return fs::exists(moduleFolder() / fileOf(module)); }
+bool isBuilt(const std::string& module) { return io::hostExists(moduleFolder() + '/' + fileOf(module)); }
 
 bool has(const std::vector<std::string>& modules, const char* name)
 {
@@ -93,7 +91,7 @@ void layOutBootFiles()
 // The remote services find the protocols of serial devices among the board's files.
 void layOutProtocols()
 {
-    if (io::volumeAdd(PROTOCOLS, {.folder = built("protocols").string(), .writeProtected = true}) != OK)
+    if (io::volumeAdd(PROTOCOLS, {.folder = built("protocols"), .writeProtected = true}) != OK)
         return;
     for (const std::string folder : {"/appli", "/drv"}) {
         io::mkdir(("/flash" + folder).c_str());
@@ -124,8 +122,8 @@ std::vector<std::string> chooseModules(const std::vector<std::string>& named)
         if (!has(chosen, name.c_str()))
             throw std::runtime_error("unknown module " + name + "; there are " + all);
         if (!isBuilt(name))
-            throw std::runtime_error("module " + name + " is not built: there is no " +
-                                     (moduleFolder() / fileOf(name)).string());
+            throw std::runtime_error("module " + name + " is not built: there is no " + moduleFolder() + '/' +
+                                     fileOf(name));
     }
     for (const Module& module : MODULES)
         if (module.after && has(chosen, module.name) && !has(chosen, module.after))
@@ -135,8 +133,8 @@ std::vector<std::string> chooseModules(const std::vector<std::string>& named)
 
 void layOutPackages()
 {
-    if (!fs::exists(built("packages")) ||
-        io::volumeAdd(PACKAGES, {.folder = built("packages").string(), .writeProtected = true}) != OK)
+    if (!io::hostExists(built("packages")) ||
+        io::volumeAdd(PACKAGES, {.folder = built("packages"), .writeProtected = true}) != OK)
         return;
     std::vector<std::string> places{"/flash0/modules"};
     if (hasOwnSoftware()) {
@@ -163,7 +161,7 @@ static std::string ownTitle()
 
 bool startModules(const std::vector<std::string>& modules, bool hasScreen)
 {
-    if (io::volumeAdd(VOLUME, {.folder = moduleFolder().string(), .writeProtected = true}) != OK)
+    if (io::volumeAdd(VOLUME, {.folder = moduleFolder(), .writeProtected = true}) != OK)
         return false;
     std::vector<const Module*> started;
     for (const Module& module : MODULES) {

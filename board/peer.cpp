@@ -6,13 +6,13 @@
 #include "board/socket_name.h"
 #include "platform/board/settings.h"
 #include "platform/board/sys.h"
+#include "platform/io/host_files.h"
 #include "platform/io/io.h"
 #include "platform/net/net.h"
 #include "platform/net/servers.h"
 
 #include <csignal>
 #include <fcntl.h>
-#include <filesystem>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -70,8 +70,8 @@ std::string knownMainframe()
 void startPeer(bool isWanted, const std::string& folder)
 {
     constexpr int TRIES = 3, PAUSE_MS = 20;
-    const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "mainframe";
-    const bool isStarted = isWanted && std::filesystem::exists(program);
+    const std::string program = io::hostBesideProgram("mainframe");
+    const bool isStarted = isWanted && io::hostExists(program);
     if (isStarted && knownMainframe().empty())
         io::writeWhole(MAINFRAME_FILE, STAND_IN);
     const std::string address = knownMainframe();
@@ -88,7 +88,7 @@ void startPeer(bool isWanted, const std::string& folder)
         if (bind(opened, door.address(), door.size()) != 0)
             poll(nullptr, 0, PAUSE_MS);  // another board does the same at this moment
         else if (listen(opened, SOMAXCONN) == 0 && fork() == 0)
-            become(program.string(), address, opened, folder);
+            become(program, address, opened, folder);
         close(opened);
     }
 }

@@ -1,8 +1,10 @@
 #!/usr/bin/env python3
-"""Checks the two rules of the house over all includes; prints file, line and the better way for each that breaks them.
+"""Checks the rules of the house over all includes; prints file, line and the better way for each that breaks them.
 
 A header includes only its own folder and what stands above it. A source file may also include any header of its own
 layer. Tests, benchmarks and the folders at the end may include everything above them.
+
+The product sees the machine's files through platform/io alone: most calls of <filesystem> throw.
 """
 import pathlib
 import re
@@ -21,6 +23,8 @@ LAYERS = ("com", "panel", "menu")
 # The maintenance menu runs without the panel's software, and so does what it is made of.
 PLAIN = ("menu/widgets/", "menu/device_control/")
 INCLUDE = re.compile(r'^\s*#\s*include\s*"([^"]+)"')
+THROWING = re.compile(r"^\s*#\s*include\s*<filesystem>")
+MAY_THROW = ("platform/io/", "tests/", "bench/", "fuzz/")
 
 
 def place(path):
@@ -58,6 +62,8 @@ def check(root):
         for number, line in enumerate(file.read_text(encoding="utf-8", errors="replace").splitlines(), 1):
             include = INCLUDE.match(line)
             message = include and fault(path, include[1], lambda name: (root / name).is_file())
+            if THROWING.match(line) and not path.startswith(MAY_THROW):
+                message = "most calls of <filesystem> throw: platform/io/host_files.h has those that don't"
             if message:
                 faults.append(f"{path}:{number}: {message}")
     return faults

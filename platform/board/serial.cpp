@@ -8,6 +8,7 @@
 #include "platform/board/parts.h"
 #include "platform/board/settings.h"
 #include "platform/board/sys.h"
+#include "platform/io/host_files.h"
 #include "platform/kernel/host.h"
 
 #include <algorithm>
@@ -15,7 +16,6 @@
 #include <chrono>
 #include <deque>
 #include <fcntl.h>
-#include <filesystem>
 #include <fstream>
 #include <mutex>
 #include <poll.h>
@@ -96,15 +96,17 @@ bool isSomebodysTerminal(int device)
     struct stat status;
     if (fstat(device, &status))
         return false;
-    std::error_code fault;
-    const std::string name = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(device), fault).string();
-    const auto sees = [&](const std::filesystem::path& process) {
+    const std::string name = io::hostLinked("/proc/self/fd/" + std::to_string(device));
+    const auto sees = [&](const std::string& process) {
         struct stat its;
-        return stat((process.string() + "/root" + name).c_str(), &its) == 0 && its.st_dev == status.st_dev;
+        return stat((process + "/root" + name).c_str(), &its) == 0 && its.st_dev == status.st_dev;
     };
-    for (const auto& process : std::filesystem::directory_iterator("/proc", fault)) {
+    std::vector<std::string> entries;
+    io::hostNames("/proc", entries);
+    for (const std::string& entry : entries) {
+        const std::string process = "/proc/" + entry;
         std::string line;
-        std::getline(std::ifstream(process.path() / "stat"), line);
+        std::getline(std::ifstream(process + "/stat"), line);
         const std::size_t nameEnd = line.rfind(')');  // the name may hold anything
         unsigned terminal = 0;
         if (nameEnd != line.npos && std::sscanf(line.c_str() + nameEnd, ") %*c %*d %*d %*d %u", &terminal) == 1 &&

@@ -7,14 +7,13 @@
 #include "platform/board/settings.h"
 #include "platform/io/device.h"
 #include "platform/io/file_set.h"
+#include "platform/io/host_files.h"
 #include "platform/kernel/host.h"
 #include "platform/net/lan.h"
 
 #include <cstring>
-#include <filesystem>
 #include <stdexcept>
 
-namespace fs = std::filesystem;
 using board::settings;
 
 namespace {
@@ -70,13 +69,9 @@ void board::start(const std::string& folder, const std::vector<std::string>& lin
         io::volumeRemove(volume.c_str());
     volumes.clear();
 
-    std::error_code fault;
-    fs::create_directories(folder, fault);
-    if (fault)
-        throw std::runtime_error("can't make the board's folder " + folder + ": " + fault.message());
-    boardFolder = fs::absolute(folder).lexically_normal().string();
-    while (boardFolder.ends_with('/'))
-        boardFolder.pop_back();
+    if (io::hostMakeFolder(folder) != OK)
+        throw std::runtime_error("can't make the board's folder " + folder + ": " + std::strerror(errno));
+    boardFolder = io::hostWhole(folder);
 
     if (!keptLock(boardFolder))
         throw std::runtime_error("another board runs in " + boardFolder);
@@ -126,7 +121,6 @@ int sysRAMDiskDelete(const char* name)
     if (!name || !std::erase(ramDisks, name))
         return ERROR;
     const int result = io::volumeRemove(name);
-    std::error_code ignored;
-    fs::remove_all(folderOf(name), ignored);
+    io::hostRemove(folderOf(name));
     return result;
 }

@@ -6,9 +6,9 @@
 #include "platform/board/settings.h"
 #include "platform/io/device.h"
 #include "platform/io/file_set.h"
+#include "platform/io/host_files.h"
+#include "platform/io/io.h"
 #include "platform/kernel/host.h"
-
-#include <filesystem>
 
 int BulkPlugged = 0;
 SEM_ID BulkPluggedSema = nullptr;
@@ -32,7 +32,7 @@ void pull()
 void insert(const std::string& newFolder)
 {
     pull();
-    if (std::filesystem::is_directory(newFolder) && io::volumeAdd(STICK, {.folder = newFolder, .slow = true}) == OK)
+    if (io::hostFolderFault(newFolder).empty() && io::volumeAdd(STICK, {.folder = newFolder, .slow = true}) == OK)
         folder = newFolder;
     board::answer(folder, board::kept().stick, sizeof board::kept().stick);
 }
@@ -60,7 +60,10 @@ void board::stickStart()
 {
     constexpr int PRIORITY = 150, STACK = 20000;
     const std::string plugged = kept().stick;
-    insert(plugged.empty() ? settings().text("usb") : plugged);
+    const std::string wanted = plugged.empty() ? settings().text("usb") : plugged;
+    insert(wanted);
+    if (const std::string fault = io::hostFolderFault(wanted); !wanted.empty() && !fault.empty())
+        printErr("there is no USB stick: %s is no folder to work in: %s\n", wanted.c_str(), fault.c_str());
     settle();
     BulkPluggedSema = semBCreate(SEM_Q_FIFO, BulkPlugged ? SEM_FULL : SEM_EMPTY);
     inserted = semBCreate(SEM_Q_FIFO, SEM_EMPTY);

@@ -2,6 +2,7 @@
 //
 // The old disks took a name in any case of its letters and had no links. So names are looked up as they are written
 // first and then by a search, and a link is never followed: nothing in the folder can lead out of it.
+#include "platform/io/host_files.h"
 #include "platform/io/space.h"
 
 #include "platform/kernel/host.h"
@@ -26,12 +27,10 @@ struct Found {
 // The name in the directory that differs only in the case of its letters, else the name itself.
 std::string spelledThere(const std::string& directory, std::string_view name)
 {
-    std::error_code error;
-    for (fs::directory_iterator entry(directory, error), end; !error && entry != end; entry.increment(error)) {
-        if (sameName(entry->path().filename().native(), name))
-            return entry->path().filename().native();
-    }
-    return std::string(name);
+    std::vector<std::string> names;
+    hostNames(directory, names);
+    const auto found = std::ranges::find_if(names, [=](const std::string& other) { return sameName(other, name); });
+    return found != names.end() ? *found : std::string(name);
 }
 
 // False with errno when the directory that would hold the file can't be reached.
@@ -297,11 +296,7 @@ public:
             Found found;
             if (!locateFile(folder(), path, found))
                 return -1;
-            std::error_code error;
-            for (fs::directory_iterator entry(found.path, error), end; !error && entry != end; entry.increment(error)) {
-                names.push_back(entry->path().filename());
-            }
-            return error ? fail(error.value()) : 0;
+            return hostNames(found.path, names) ? 0 : -1;
         });
     }
 
@@ -352,12 +347,10 @@ int volumeAdd(const char* name, const VolumeTraits& traits)
 {
     if (board().find(name))
         return fail(EEXIST);
-    std::error_code error;
     if (!traits.kept)
-        fs::remove_all(traits.folder, error);
-    fs::create_directories(traits.folder, error);
-    if (error)
-        return fail(error.value());
+        hostRemove(traits.folder);
+    if (hostMakeFolder(traits.folder) != 0)
+        return -1;
     return volumeAdd(name, std::make_shared<FolderVolume>(traits));
 }
 

@@ -287,6 +287,31 @@ TEST_F(ProgramTest, BadInputIsOneClearLine)
     }
 }
 
+// A stick may be mounted by somebody else, or be gone.
+TEST_F(ProgramTest, AFolderThatNobodyMayEnterIsNoStick)
+{
+    const std::string closed = (folder / "closed").string();  // also to the one who may enter all
+    fs::create_symlink(closed, closed);
+    for (int start = 0; start < 2; ++start) {
+        BoardAlone board(folder, {"--set", "usb=" + closed});
+        board.type("stick \"" + closed + "\"\nsysFileExists \"/bd\"\nsysHWReset 0\nsysSerialNoGet\n");
+        const std::string said = board.rest();
+        const std::string refused = closed + " is no folder to work in: Too many levels of symbolic links\n";
+        EXPECT_NE(said.find("there is no USB stick: " + refused), said.npos) << said;
+        EXPECT_NE(said.find("stick: " + refused), said.npos) << said;
+        EXPECT_TRUE(said.ends_with("1 (0x1)\n")) << said;
+        EXPECT_EQ(board.end(), 0);
+    }
+}
+
+TEST_F(ProgramTest, ASlipInItsFileMakesNoOtherPanel)
+{
+    std::ofstream(folder / "board.ini") << "type = 0x99\n";
+    BoardAlone board(folder, {"--modules", "panelcore"});
+    EXPECT_TRUE(board.rest().starts_with("board: type=0x99 makes no panel; these types do: 0x00"));
+    EXPECT_NE(board.end(), 0);
+}
+
 TEST_F(MachineLanPanel, FindsItsMainframeAgain)
 {
     const int number = getpid();  // other tests run beside this one

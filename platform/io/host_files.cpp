@@ -1,0 +1,63 @@
+#include "platform/io/host_files.h"
+
+#include "platform/io/space.h"
+
+#include <cstring>
+#include <filesystem>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace io {
+
+bool hostExists(const std::string& path) { return access(path.c_str(), F_OK) == 0; }
+
+std::string hostFolderFault(const std::string& folder)
+{
+    return access((folder + "/.").c_str(), R_OK | X_OK) == 0 ? "" : std::strerror(errno);
+}
+
+bool hostNames(const std::string& folder, std::vector<std::string>& names)
+{
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+        names.push_back(entry->path().filename());
+    if (error)
+        errno = error.value();
+    return !error;
+}
+
+int hostMakeFolder(const std::string& folder)
+{
+    std::error_code error;
+    fs::create_directories(folder, error);
+    return error ? fail(error.value()) : 0;
+}
+
+void hostRemove(const std::string& path)
+{
+    std::error_code ignored;
+    fs::remove_all(path, ignored);
+}
+
+std::string hostWhole(const std::string& path)
+{
+    std::error_code error;
+    std::string whole = fs::absolute(path, error).lexically_normal();
+    while (whole.size() > 1 && whole.ends_with('/'))
+        whole.pop_back();
+    return error ? path : whole;
+}
+
+std::string hostLinked(const std::string& link)
+{
+    std::error_code error;
+    return fs::read_symlink(link, error);
+}
+
+std::string hostBesideProgram(const std::string& path)
+{
+    return hostWhole(fs::path(hostLinked("/proc/self/exe")).parent_path() / path);
+}
+
+}  // namespace io
