@@ -115,29 +115,30 @@ enum Stage : u8 {
     STORE_2 = 1 << 6,
     EFFECTS = 1 << 7,
 };
-constexpr u8 OPERATION = APPLICATION | STATE | REGISTERS, BASE = OPERATION | ENVIRONMENT;
+constexpr u8 OF_APPLICATION = APPLICATION | STATE, OPERATION = OF_APPLICATION | REGISTERS,
+             BASE = OPERATION | ENVIRONMENT;
 constexpr int UNTIL_LOADED = 0;
 
 struct File {
     Stage stage;
     const char* tag;   // in the trace
-    const char* path;  // %s is the name of the application, %d a number from 0
+    const char* path;  // the application's own ones lie in its folder; of several, their number from 0 on follows
     bool (*fetch)(const char* path, const bool& isGivenUp);
     u8 needs;         // the stages that must be done before
     int tries;        // then the load goes on without the file
-    int count;        // as many must have come
+    int count;        // as many there are, and must have come
     bool ofRecorder;  // only mainframes with a RAM recorder have it
 };
 constexpr File FILES[] = {
     // clang-format off
-    {APPLICATION, "La ",        "/appli/%s/appli.ini", fetchBuffered, 0,                   UNTIL_LOADED, 1, false},
-    {STATE,       "Ls ",        "/appli/%s/state.bin", fetchDirectly, APPLICATION,         UNTIL_LOADED, 1, false},
+    {APPLICATION, "La ",        "appli.ini",           fetchBuffered, 0,                   UNTIL_LOADED, 1, false},
+    {STATE,       "Ls ",        "state.bin",           fetchDirectly, APPLICATION,         UNTIL_LOADED, 1, false},
     {REGISTERS,   "Lt ",        "reglst.bin",          fetchDirectly, APPLICATION | STATE, UNTIL_LOADED, 1, false},
     {ENVIRONMENT, "Le ",        "/envir_mf.bin",       fetchDirectly, OPERATION,           UNTIL_LOADED, 1, false},
     {RECORDER,    "Lr ",        "/rr_meta.bin",        fetchDirectly, BASE,                4,            1, true},
     {STORE_1,     "Lv1 ",       "/fr_meta1.bin",       fetchDirectly, BASE,                1,            1, false},
     {STORE_2,     "Lv2 ",       "/fr_meta2.bin",       fetchDirectly, OPERATION | STORE_1, 1,            1, false},
-    {EFFECTS,     "TLEffHdrs ", "/tl_eff%d",           fetchDirectly, BASE,                UNTIL_LOADED, 4, true},
+    {EFFECTS,     "TLEffHdrs ", "/tl_eff",             fetchDirectly, BASE,                UNTIL_LOADED, 4, true},
     // clang-format on
 };
 
@@ -191,12 +192,8 @@ private:
 
     std::string pathOf(const File& file, int number) const
     {
-        std::string path = file.path;
-        if (const auto place = path.find("%s"); place != path.npos)
-            path.replace(place, 2, name);
-        if (const auto place = path.find("%d"); place != path.npos)
-            path.replace(place, 2, std::to_string(number));
-        return path;
+        const std::string folder = (file.stage & OF_APPLICATION) != 0 ? "/appli/" + name + '/' : "";
+        return folder + file.path + (file.count > 1 ? std::to_string(number) : "");
     }
 
     const std::string name;

@@ -90,6 +90,17 @@ static std::string valueText(const TextLine& line, std::string_view conversion, 
     return text;
 }
 
+// The form of a repeated line with its number, before any value stands in it: a text may hold a '#' as well.
+static std::string numbered(const TextLine& line, int number)
+{
+    std::string form(line.form);
+    if (const auto mark = form.find('#'); line.special.repeated.count != 0 && mark != form.npos) {
+        const bool hasTwoDigits = std::string_view(form).substr(mark).starts_with("##");
+        form.replace(mark, hasTwoDigits ? 2 : 1, (hasTwoDigits && number < 10 ? "0" : "") + std::to_string(number));
+    }
+    return form;
+}
+
 static std::string textOf(const TextLine& line, int number, std::span<const u8> record)
 {
     if (line.special.isWritten != nullptr && !line.special.isWritten(record))
@@ -97,7 +108,8 @@ static std::string textOf(const TextLine& line, int number, std::span<const u8> 
     constexpr std::size_t LONGEST = 155;  // with comma and end 159 characters, which is what a reader has room for
     std::string text;
     std::size_t value = 0, lineStart = 0;
-    std::string_view rest = line.form;
+    const std::string form = numbered(line, number);
+    std::string_view rest = form;
     for (auto conversion = conversionIn(rest); !conversion.empty();) {
         text += rest.substr(0, static_cast<std::size_t>(conversion.data() - rest.data()));
         text += valueText(line, conversion, line.place(value++), record);
@@ -114,10 +126,6 @@ static std::string textOf(const TextLine& line, int number, std::span<const u8> 
         conversion = next;
     }
     text += rest;
-    if (const auto mark = text.find('#'); line.special.repeated.count != 0 && mark != text.npos) {
-        const bool hasTwoDigits = text.substr(mark).starts_with("##");
-        text.replace(mark, hasTwoDigits ? 2 : 1, (hasTwoDigits && number < 10 ? "0" : "") + std::to_string(number));
-    }
     return text + "\r\n";
 }
 
