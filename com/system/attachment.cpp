@@ -93,31 +93,36 @@ void CSystem::restart(CVideoObjectMsg&, const Keyword&) { CInitPhase::GetInstanc
 
 // --- the side panel ----------------------------------------------------------------------------------------------
 
+// It is the same after the next attachment, also that there is none.
+static void rememberSidePanel(u32 sidePanel)
+{
+    CIPAddress& addresses = *CIPAddress::GetInstance();
+    addresses.SetMySPAddress(sidePanel);
+    addresses.WriteNewAddr(CIPAddress::SIDE_PANEL, sidePanel);
+}
+
 // A new one takes the place of the one before, which is told so.
 void CSystem::attachSidePanel(CVideoObjectMsg& msg, const Keyword&)
 {
-    CIPAddress& addresses = *CIPAddress::GetInstance();
-    const u32 sidePanel = Reader(msg.data).take<u32>(), former = addresses.MySPAddress();
+    const u32 sidePanel = Reader(msg.data).take<u32>(), former = CIPAddress::GetInstance()->MySPAddress();
     if (sidePanel == 0) {
         SYSTEM_ERROR("New sidepanel address == 0");
         return;
     }
-    sendTo(ADDR_GIVEN, sidePanel, AC_SET_ABSOLUTE, AttachCPAck, u32(addresses.MyMFAddress()),
+    sendTo(ADDR_GIVEN, sidePanel, AC_SET_ABSOLUTE, AttachCPAck, u32(CIPAddress::GetInstance()->MyMFAddress()),
            CInitPhase::GetInstance()->GetMyApplication());
     if (sidePanel != former) {
         if (former != 0)
             sendTo(ADDR_GIVEN, former, AC_EVENT, ByeBye, u32(former));
-        addresses.SetMySPAddress(sidePanel);
-        addresses.WriteNewAddr(CIPAddress::SIDE_PANEL, sidePanel);
+        rememberSidePanel(sidePanel);
     }
     CITry::GetInstance()->SendIAmReady();
 }
 
 void CSystem::dismissSidePanel(CVideoObjectMsg& msg, const Keyword&)
 {
-    CIPAddress& addresses = *CIPAddress::GetInstance();
-    if (msg.sender == addresses.MySPAddress())
-        addresses.SetMySPAddress(0);
+    if (msg.sender == CIPAddress::GetInstance()->MySPAddress())
+        rememberSidePanel(0);
     CITry::GetInstance()->SendIAmReady();
 }
 

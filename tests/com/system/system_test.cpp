@@ -156,6 +156,8 @@ TEST_F(System, HasOneSidePanel)
         operationPhase = OP_NORMAL;
         second.send(SYSTEM, CSystem::ByeBye, {10, 1, 2, 6}, AC_EVENT);
         EXPECT_EQ(addresses.MySPAddress(), 0u);
+        addresses.ReadAddresses();
+        EXPECT_EQ(addresses.MySPAddress(), 0u) << "the next attachment leaves it alone";
     });
 }
 
