@@ -97,8 +97,7 @@ void CExtAuxBus::takeAudioNames(CVideoObjectMsg& msg, const Keyword&)
     copyNames(data, audioNames.names);
 }
 
-// The same names for several buses, a bit for each. They take the place of the operator's, which a router without levels
-// has on all buses.
+// The same names for several buses, a bit for each. A router without levels has them on all buses.
 void CExtAuxBus::takeNameBlock(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
@@ -113,17 +112,19 @@ void CExtAuxBus::takeNameBlock(CVideoObjectMsg& msg, const Keyword&)
     for (std::size_t bus = 0; bus < names.size(); ++bus)
         if ((buses >> bus & 1) != 0)
             copyTo(names[bus]);
-    if (CExtAuxBusName* const common = CDataBase::GetInstance()->GetEntry(CExtAuxBusName::ADDRESS))
-        copyTo(common->record<TExtAuxBusApplication>());
+    copyTo(commonNames);
 }
 
-const TExtAuxBusApplication* CExtAuxBus::namesOf(int bus) const
+std::optional<std::string_view> CExtAuxBus::nameOf(int bus, int source) const
 {
     if (bus < 0 || bus >= ROUTER_BUSES)
-        return nullptr;
+        return {};
     if (counts.isAudioOn != 0 && std::ranges::count(counts.audioBuses, FIRST_ROUTER_BUS + bus) != 0)
-        return &audioNames;
-    return counts.levels == 0 || names.empty() ? nullptr : &names[static_cast<std::size_t>(bus)];
+        return terminatedIn(audioNames.names[source]);
+    if (counts.levels != 0 && !names.empty())
+        return terminatedIn(names[static_cast<std::size_t>(bus)].names[source]);
+    const std::string_view common = terminatedIn(commonNames.names[source]);
+    return common.empty() ? std::optional<std::string_view>() : common;
 }
 
 static void printNames(const TExtAuxBusApplication& all)
@@ -206,8 +207,8 @@ std::string_view CExtAuxBusName::GetInputName(int bus, int source) const
     if (source < 0 || source >= ROUTER_SOURCES)
         return {};
     const CExtAuxBus* const router = CDataBase::GetInstance()->GetEntry(CExtAuxBus::ADDRESS);
-    const TExtAuxBusApplication* const own = router != nullptr ? router->namesOf(bus) : nullptr;
-    return terminatedIn((own != nullptr ? *own : record<TExtAuxBusApplication>()).names[source]);
+    const auto own = router != nullptr ? router->nameOf(bus, source) : std::nullopt;
+    return own ? *own : terminatedIn(record<TExtAuxBusApplication>().names[source]);
 }
 
 std::span<const TextLine> CExtAuxBusName::applicationLines(std::string_view file) const

@@ -7,6 +7,8 @@
 #include "com/devices/device_port.h"
 #include "com/messages/video_object.h"
 
+#include <optional>
+
 constexpr int ROUTER_BUSES = 15, ROUTER_SOURCES = 96;
 constexpr u8 FIRST_ROUTER_BUS = 0x91;  // instance code of the first bus
 
@@ -37,8 +39,8 @@ public:
     // clang-format on
     CExtAuxBus();
 
-    // The router's own names for a bus, from 0 on; null: the router has none.
-    const TExtAuxBusApplication* namesOf(int bus) const;
+    // The router's own name for a source of a bus, both from 0 on; nothing: the operator's counts.
+    std::optional<std::string_view> nameOf(int bus, int source) const;
     bool OnShowState() override;
 
 private:
@@ -57,7 +59,7 @@ private:
 
     TCounts counts{.outputs = 255, .levels = 0, .isAudioOn = 0, .audioBuses = {}};
     std::vector<TExtAuxBusApplication> names;  // of all buses, or of none
-    TExtAuxBusApplication audioNames{};
+    TExtAuxBusApplication audioNames{}, commonNames{};
 };
 
 // --- the names of its sources ------------------------------------------------------------------------------------

@@ -60,13 +60,16 @@ TEST_F(OutsideTest, ARouterWithoutLevelsHasTheSameNamesOnAllBuses)
             std::ranges::copy(name, data.begin() + 8);
             return data;
         };
+        const std::string operators = section(NAMES);
         send(ROUTER, CExtAuxBus::AuxNameBlock, AC_ANSWER, block(1, "Cam"));
         EXPECT_EQ(names.GetInputName(0, 1), "Cam");
+        EXPECT_EQ(names.GetInputName(0, 2), "EX2") << "the operator's, where the router has none";
         EXPECT_EQ(names.GetInputName(14, 1), "Cam");
         send(ROUTER, CExtAuxBus::LevelCount, AC_ANSWER, {2});
         send(ROUTER, CExtAuxBus::AuxNameBlock, AC_ANSWER, block(2, "Mic"));
         EXPECT_EQ(names.GetInputName(0, 1), "Cam");
         EXPECT_EQ(names.GetInputName(1, 1), "Mic");
+        EXPECT_EQ(section(NAMES), operators) << "the operator's names are kept";
     });
 }
 
