@@ -5,7 +5,6 @@
 #include "com/core/event_manager.h"
 #include "com/core/panel.h"
 #include "com/messages/check_result.h"
-#include "com/messages/command.h"
 #include "com/settings/application_record.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/parser.h"
@@ -31,7 +30,8 @@ const KeywordTable& CAuxCp::keywords()
                           .at = AT(A, delegations[0].function).each(A::DELEGATIONS, sizeof *A::delegations)}},
         {Assign,          AT(A, inputs),       input(plainInputs | noInput), 0,
                           {.manner = answered, .check = call<&CAuxCp::checkInputs>}},
-        {ResetAssign,     {.actuate = call<&CAuxCp::resetInputs>, .alsoMarks = {Assign}}},
+        {ResetAssign,     {.manner = answered, .actuate = call<&CAuxCp::resetInputs>, .answer = call<&CAuxCp::answerMarked>,
+                          .alsoMarks = {Assign}}},
         {Enable,          AT(T, enabled),      onOff,        0, {.manner = answered}},
         {NoOfKeys,        AT(E, inputKeys).each(3, 1), range(0, 100), 0, {.manner = answered,
                           .actuate = takesAll, .check = unchecked}},
@@ -174,12 +174,6 @@ void CAuxCp::resetInputs(CVideoObjectMsg& msg, const Keyword&)
         thePanel->readInputs(like == LIKE_BUSES ? DEFAULT_BUS : DEFAULT_AUX_BUS, record<A>().inputs);
     else if (like == NO_INPUTS)
         std::ranges::fill(record<A>().inputs, A::NO_INPUT);
-    if (msg.bfd.inMainframe)
-        return;
-    CCommandSender sender;
-    sender.New(AC_ANSWER, address, Assign);
-    sender.Append(std::span<const u8>(record<A>().inputs));
-    sender.DoSend(TO_SIDE_PANEL);
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

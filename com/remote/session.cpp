@@ -162,6 +162,16 @@ void CRseSession::setProtocol(CVideoObjectMsg& msg, const Keyword& row)
     }
 }
 
+void CRseSession::answerMarked(CVideoObjectMsg& msg, const Keyword& row)
+{
+    CVideoObjectMsg marked = msg;
+    for (const u8 kw : row.special.alsoMarks)
+        for (const auto& data : kw != 0 && msg.actuates() ? answers(kw) : std::vector<std::vector<u8>>()) {
+            marked.kw = kw;
+            answer(marked, data);
+        }
+}
+
 void CRseSession::answerProtocol(CVideoObjectMsg& msg, const Keyword& row)
 {
     if (!isOfPanel()) {

@@ -61,6 +61,7 @@ protected:
     void setPort(CVideoObjectMsg& msg, const Keyword& row);
     void setProtocol(CVideoObjectMsg& msg, const Keyword& row);
     void answerProtocol(CVideoObjectMsg& msg, const Keyword& row);  // or the list of those to choose from
+    void answerMarked(CVideoObjectMsg& msg, const Keyword& row);    // tells the values that a command has changed
 
     u8 port() const { return static_cast<u8>(value(protocol.portKeyword)); }
     static bool isNone(std::string_view name);

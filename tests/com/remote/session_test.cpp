@@ -320,6 +320,32 @@ TEST_F(SessionTest, AListThatComesInPiecesIsPutTogether)
 }
 
 // What the switcher does, and what the displays under the monitors show then.
+// Each value comes in a message of its own, after its number.
+TEST_F(SessionTest, AResetTellsAllThatItChanges)
+{
+    constexpr TCmdDestObj DISPLAYS{CD_UMD, 33};
+    const auto told = [](TCmdDestObj object, u8 kw, u8 how) {
+        std::vector<std::vector<u8>> all;
+        CVideoObjectMsg msg;
+        msg.argumentClass = AC_EVENT;
+        msg.destination = object;
+        msg.kw = kw;
+        msg.data = {&how, 1};
+        msg.bfd.actuate = true;
+        msg.answers = &all;
+        get<CVideoObject>(object).ParseMessage(msg);
+        return all;
+    };
+    runSessions([&](RemoteServices&) {
+        const auto displays = told(DISPLAYS, CUmd::ResetAssign, 0), keys = told(PANEL_1, CAuxCp::ResetAssign, 0xFF);
+        ASSERT_EQ(displays.size(), std::size_t{TUmdEnvironment::DISPLAYS});
+        EXPECT_EQ(displays.back(), (std::vector<u8>{95, 96, 0}));
+        ASSERT_EQ(keys.size(), std::size_t{TAuxPanelApplication::INPUTS});
+        EXPECT_EQ(keys.back(), (std::vector<u8>{99, 0xFF}));
+        EXPECT_TRUE(told(DISPLAYS, CUmd::ResetAssign, 1).empty()) << "there is no such reset";
+    });
+}
+
 TEST_F(SessionTest, MonitorDisplaysFollowTheProgramme)
 {
     runSessions([](RemoteServices&) {
