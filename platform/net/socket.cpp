@@ -135,10 +135,9 @@ int Socket::send(std::string_view bytes, const sockaddr_in& to)
     if (!port)
         if (int refused = attach(0))
             return refused;
-    if (address == LOOPBACK) {
-        deliver(owner, to, socketAddress(LOOPBACK, port), bytes);
+    // A client on the same machine may have this address as well: he waits at a port where the board has no socket.
+    if (address == LOOPBACK && (deliver(owner, to, socketAddress(LOOPBACK, port), bytes) || lanInMemory()))
         return 0;
-    }
     return carries(address) ? transmit(bytes, to) : 0;
 }
 
@@ -357,7 +356,7 @@ void Socket::resume()
     changed();
 }
 
-void deliver(const Board& to, const sockaddr_in& target, const sockaddr_in& from, std::string_view bytes)
+bool deliver(const Board& to, const sockaddr_in& target, const sockaddr_in& from, std::string_view bytes)
 {
     const u32 address = target.sin_addr.s_addr;
     const int port = ntohs(target.sin_port);
@@ -367,6 +366,7 @@ void deliver(const Board& to, const sockaddr_in& target, const sockaddr_in& from
     });
     for (const auto& socket : meant)
         socket->arrive(from, bytes);
+    return !meant.empty();
 }
 
 int socketsMove(Board& board)

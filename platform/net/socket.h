@@ -111,7 +111,8 @@ private:
 std::vector<std::shared_ptr<Socket>> sockets(const std::function<bool(const Socket&)>& wanted);
 
 // Hands a datagram to the board's sockets that are meant: those with the port, and for a group its members.
-void deliver(const Board& to, const sockaddr_in& target, const sockaddr_in& from, std::string_view bytes);
+// False: there are none.
+bool deliver(const Board& to, const sockaddr_in& target, const sockaddr_in& from, std::string_view bytes);
 
 int socketsMove(Board& board);
 void socketsResume();
