@@ -113,7 +113,7 @@ Error Transfer::copyFile()
 
 bool Transfer::connect()
 {
-    char user[32], password[32];
+    char user[128], password[128];
     const std::string host = net::dotted(server);
     int dataSocket = -1, controlSocket = -1;
     int result = ERROR;

@@ -22,6 +22,7 @@ struct Key {
     const char* name;
     Kind kind;
     const char* otherwise;
+    std::size_t longest = 255;  // text that all who ask have room for
 };
 
 // clang-format off
@@ -31,7 +32,7 @@ constexpr Key KEYS[] = {
     {"rack",           Kind::number,  "0"},
     {"serial",         Kind::number,  "1"},
     {"model",          Kind::text,    "panel board"},
-    {"name",           Kind::text,    ""},
+    {"name",           Kind::text,    "",         31},
     {"application",    Kind::number,  "4410"},
 
     {"interface",      Kind::text,    "eth0"},
@@ -61,19 +62,19 @@ constexpr Key KEYS[] = {
     {"flash1.version", Kind::numbers, "693 0"},
     {"flash2.version", Kind::numbers, ""},
 
-    {"contact",        Kind::text,    ""},
-    {"location",       Kind::text,    ""},
+    {"contact",        Kind::text,    "",         127},
+    {"location",       Kind::text,    "",         127},
     {"port1",          Kind::text,    ""},
     {"port2",          Kind::text,    ""},
     {"port3",          Kind::text,    ""},
     {"port4",          Kind::text,    ""},
     {"port5",          Kind::text,    ""},
     {"port6",          Kind::text,    ""},
-    {"usb",            Kind::text,    ""},
+    {"usb",            Kind::text,    "",         3071},
     {"password",       Kind::text,    ""},
     {"install.nfs",    Kind::number,  "0"},        // 1: software may also come by NFS, without the password
-    {"files.user",     Kind::text,    "ram"},
-    {"files.password", Kind::text,    ""},
+    {"files.user",     Kind::text,    "ram",      127},
+    {"files.password", Kind::text,    "",         127},
     {"mainframe",      Kind::number,  "0x84"},     // what the stand-in for it is
 };
 // clang-format on
@@ -113,16 +114,16 @@ std::vector<std::string> wordsOf(std::string_view text)
     return words;
 }
 
-bool fits(Kind kind, std::string_view value)
+bool fits(const Key& key, std::string_view value)
 {
     const std::string text(value);
     s64 number;
     in_addr address;
     unsigned byte[6];
     char rest;
-    switch (kind) {
+    switch (key.kind) {
     case Kind::text:
-        return text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos;
+        return text.size() <= key.longest && text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos;
     case Kind::number:
         return toNumber(text, number);
     case Kind::numbers:
@@ -179,7 +180,11 @@ std::string faultOf(const Entry& entry)
     const Key* const known = find(entry.key);
     if (known == nullptr)
         return "unknown setting \"" + entry.key + '"';
-    return fits(known->kind, entry.value) ? "" : "setting \"" + entry.key + "\" can't be \"" + entry.value + '"';
+    if (fits(*known, entry.value))
+        return "";
+    const bool isLong = known->kind == Kind::text && entry.value.size() > known->longest;
+    return "setting \"" + entry.key + "\" can't be \"" + entry.value + '"' +
+           (isLong ? ", which has more than " + std::to_string(known->longest) + " characters" : "");
 }
 
 void check(const Entry& entry)
@@ -220,7 +225,7 @@ std::vector<std::string> Settings::open(const std::string& file)
         text.append(part, count);
     std::fclose(stream);
     std::vector<std::string> faults;
-    for (std::size_t at = 0; at < text.size();) {
+    for (std::size_t at = text.starts_with("\xEF\xBB\xBF") ? 3 : 0; at < text.size();) {  // some editors' mark
         const std::size_t end = std::min(text.find('\n', at), text.size());
         written.push_back(text.substr(at, end - at));
         at = end + 1;
@@ -273,7 +278,7 @@ void Settings::set(std::string_view key, std::string_view value)
 int Settings::store(std::string_view key, std::string_view value)
 {
     const std::string text(trimmed(value));
-    if (!fits(keyOf(key).kind, text))
+    if (!fits(keyOf(key), text))
         return ERROR;
     const std::lock_guard lock(guard);
     std::vector<std::string> lines = written;
