@@ -90,7 +90,9 @@ void CSatPanel::RefreshMacroList()
 // Only a script of the two directories can be loaded. It may have come there since they were listed.
 bool CSatPanel::LoadLearned(std::string_view path)
 {
-    const auto isListed = [&] { return std::ranges::count(scriptFiles, path) != 0; };
+    const auto isListed = [&] {
+        return std::ranges::any_of(scriptFiles, [=](std::string_view file) { return equalIgnoringCase(file, path); });
+    };
     if (!isListed())
         RefreshMacroList();
     const bool isThere = isListed();

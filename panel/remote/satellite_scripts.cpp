@@ -5,6 +5,7 @@
 #include "com/core/printed.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
+#include "com/files/archive.h"
 #include "com/logs/error_log.h"
 #include "panel/remote/satellite_panel.h"
 #include "platform/io/io.h"
@@ -63,14 +64,10 @@ public:
         return static_cast<int>(isNegative ? 0 - result : result);
     }
     u8 byte() { return static_cast<u8>(number()); }
-    std::string_view words()
+    std::string_view words()  // the last value of a line: they may hold quotation marks themselves
     {
         skip();
-        if (!text.starts_with('"'))
-            return {};
-        const auto result = text.substr(1, text.find('"', 1) - 1);
-        text.remove_prefix(std::min(text.size(), result.size() + 2));
-        return result;
+        return text.starts_with('"') ? text.substr(1, text.rfind('"') - 1) : std::string_view();
     }
     SatElement element(u8 index)
     {
@@ -226,20 +223,34 @@ static void printTexts(std::string& to, CSatProtIfc& map, std::string_view title
                       padded.substr(static_cast<std::size_t>(4 * part), 4).c_str());
 }
 
+// The list of scripts has small letters alone, so a script is saved under these. It leads back to its name when nothing
+// on the way cuts or changes that: the archive in which it goes along with an application, and the settings that name it.
+static std::string fileNameOf(std::string_view wanted)
+{
+    const std::string_view plain = wanted.substr(wanted.rfind('/') + 1);
+    std::string name(wanted.empty() ? "default" : plain.substr(0, plain.find('.')));
+    std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
+    return name;
+}
+static constexpr std::string_view FILE_END = ".sat";
+static constexpr std::size_t LONGEST_NAME = sizeof FileHead::name - 1 - FILE_END.size();
+
 // The script is on the disk, whole, before it becomes the current one.
 bool CSatPanel::SaveLearned(std::string_view fileName, std::string_view name, std::string_view title)
 {
-    const std::string_view plain = fileName.substr(fileName.rfind('/') + 1);
-    const std::string file = fileName.empty() ? "default" : std::string(plain.substr(0, plain.find('.')));
-    if (!io::nameOk(file))
+    const std::string file = fileNameOf(fileName);
+    if (!io::nameOk(file, LONGEST_NAME) || !isPlain(file)) {
+        io::printf("\"%s\" can't be the name of a script, which has 1 to %d plain characters\n", file.c_str(),
+                   static_cast<int>(LONGEST_NAME));
         return false;
-    const std::string path = DIRECTORY + ('/' + file) + ".sat";
+    }
+    const std::string path = DIRECTORY + ('/' + file).append(FILE_END);
     const time_t now = io::time();
     const int groups = satellite.groups(), pages = groups + satellite.extensions();
     std::array<char, 32> date{};
 
     std::string text = "#!/bin/vxsh SatPanel\n";
-    text += printed("#name=%s\n", name.empty() ? "default" : std::string(name).c_str());
+    text += printed("#name=%s\n", name.empty() ? "default" : std::string(takeLine(name)).c_str());
     text += printed("#created=%s\n", ctime_r(&now, date.data()));
     text += "#\n# reset\nSatPanelUnLearnAll\nSatPanelSetAllLamps 0\nSatPanelWriteAllDisplays \"    \"\n";
     if (satellite.extensions() != 0)
