@@ -110,13 +110,19 @@ bool CAppArchiveCPStoreSupport::isName(std::string_view name)
     return io::nameOk(name) && hasVisible(name) && name.find_first_of("?*") == name.npos && !io::isUnfinished(name);
 }
 
-// Empty when it is none.
-static std::string takeName(Reader& data)
+bool CAppArchiveCPStoreSupport::isNewName(std::string_view name)
 {
-    std::array<u8, 64> field{};
-    storeText(field, data.takeText());
-    const std::string name(textIn(field));
-    return CAppArchiveCPStoreSupport::isName(name) ? name : std::string();
+    return isName(name) && isPlain(name) && name.size() < sizeof TAppSet::name;
+}
+
+// Empty when it is none.
+static std::string takeName(Reader& data, bool (*isGood)(std::string_view name))
+{
+    const std::string name(data.takeText());
+    if (isGood(name))
+        return name;
+    io::printf("\"%s\" can't be the name of an application\n", name.c_str());
+    return {};
 }
 
 void CAppArchiveCPStoreSupport::setBase(CVideoObjectMsg& msg, const Keyword&)
@@ -321,7 +327,7 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
 void CAppArchiveCPStoreSupport::rename(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
-    const std::string from = takeName(data), to = takeName(data);
+    const std::string from = takeName(data, isName), to = takeName(data, isNewName);
     if (!from.empty() && !to.empty())
         io::rename(pathOf(from).c_str(), pathOf(to).c_str());
 }
@@ -343,7 +349,7 @@ void CAppArchiveCPStoreSupport::startTask(CVideoObjectMsg& msg, const Keyword& r
 {
     constexpr int PRIORITY = 230, STACK = 10000;
     Reader data(msg.data);
-    const std::string name = takeName(data);
+    const std::string name = takeName(data, row.kw == StoreApplication ? isNewName : isName);
     if (name.empty())
         return;
     const auto run = [=, this, kw = row.kw] {

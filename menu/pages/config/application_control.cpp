@@ -165,7 +165,7 @@ void askName(const char* title, const std::string& present, const std::function<
     constexpr int LONGEST = 31;  // that a panel stores
     askText(title, present, LONGEST, [=](const char* text) {
         const std::string typed = text;
-        if (Store::isName(typed))
+        if (Store::isNewName(typed))
             return then(typed);
         tell("Please enter an application name!");
         askName(title, typed, then);
@@ -180,7 +180,7 @@ constexpr Behaviour saves{
             if (!confirm("Do you really want to save the Application?"))
                 return;
             const std::string present = CYMParameter(name).GetTextValue();
-            Store::isName(present) ? saveAs(present) : askName(SAVE_AS, present, saveAs);
+            Store::isNewName(present) ? saveAs(present) : askName(SAVE_AS, present, saveAs);
         },
 };
 constexpr Behaviour savesAs{
