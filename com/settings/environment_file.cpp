@@ -1,25 +1,34 @@
 #include "com/settings/environment_file.h"
 
+#include "com/core/lines.h"
 #include "com/logs/error_log.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
+#include <algorithm>
 #include <map>
-#include <memory>
 #include <optional>
 
 int profileDebug = 0;
 SHELL_VARIABLE(profileDebug);
 
-using Section = std::map<std::string, std::string, std::less<>>;
-using Profile = std::map<std::string, Section, std::less<>>;
+using Section = std::map<std::string, std::string>;
+using Profile = std::map<std::string, Section>;
 
 static constexpr const char* FILES[] = {"/ramdisk/envir_cp.ini", "/flash/envir_cp.ini", "/flash/envir_cp.new",
                                         "/flash/envir_cp.old"};
 static std::optional<Profile> profile;
 
 // --- reading -----------------------------------------------------------------------------------------------------
+
+// Sections and keys lie under small letters: who writes in the file by hand takes them or others.
+static std::string smallLettersOf(std::string_view name)
+{
+    std::string small(name);
+    std::ranges::transform(small, small.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; });
+    return small;
+}
 
 // A value ends at a blank or a comment; in quotation marks only at the closing one.
 static std::string_view valueIn(std::string_view text)
@@ -32,35 +41,28 @@ static std::string_view valueIn(std::string_view text)
 
 static void readLine(std::string_view line, Profile& into, Section*& section)
 {
-    line = line.substr(0, line.find_first_of("\r\n"));
     if (line.starts_with('[')) {
         const auto end = line.find(']');
-        section = end != line.npos ? &into[std::string(line.substr(1, end - 1))] : nullptr;
+        section = end != line.npos ? &into[smallLettersOf(line.substr(1, end - 1))] : nullptr;
         return;
     }
     const auto equals = line.find('=');
     if (section == nullptr || equals == line.npos || line.find(';') < equals)
         return;
     const auto key = line.substr(0, line.find_last_not_of(" \t", equals - 1) + 1);
-    section->emplace(key, valueIn(line.substr(equals + 1)));  // of several lines the first counts
+    section->emplace(smallLettersOf(key), valueIn(line.substr(equals + 1)));  // of several lines the first counts
 }
 
 static bool read(const char* path, Profile& into)
 {
-    const std::unique_ptr<std::FILE, io::Closer> file(io::fopen(path, "r"));
+    std::string text;
+    const bool isRead = io::readWhole(path, text) == OK;
     if (profileDebug > 1)
-        io::printf("GetEnvironmentProfile opened %s: %s\n", path, file ? "OK" : "ERROR");
+        io::printf("GetEnvironmentProfile opened %s: %s\n", path, isRead ? "OK" : "ERROR");
+    std::ranges::replace(text, '\r', '\n');
     Section* section = nullptr;
-    std::string line;
-    for (int character = 0; file && character != EOF;) {
-        character = std::fgetc(file.get());
-        if (character != EOF)
-            line += static_cast<char>(character);
-        if (character == '\n' || character == '\r' || character == EOF) {
-            readLine(line, into, section);
-            line.clear();
-        }
-    }
+    for (std::string_view left = text; !left.empty();)
+        readLine(takeLine(left), into, section);
     return !into.empty();
 }
 
@@ -81,8 +83,8 @@ std::string GetEnvironmentProfile(std::string_view section, std::string_view key
     if (!profile)
         profile = readProfile();
     std::string value;
-    if (const auto found = profile->find(section); found != profile->end())
-        if (const auto line = found->second.find(key); line != found->second.end())
+    if (const auto found = profile->find(smallLettersOf(section)); found != profile->end())
+        if (const auto line = found->second.find(smallLettersOf(key)); line != found->second.end())
             value = line->second;
     if (profileDebug >= 4)
         io::printf("GetEnvironmentProfile searched [%.*s] %.*s. value=%s\n", static_cast<int>(section.size()),

@@ -1,5 +1,6 @@
 #include "menu/pages/config/gpi_commands.h"
 
+#include "com/core/lines.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -69,8 +70,8 @@ int GpiSection::find(const CYMCommand& stored) const
 std::vector<GpiSection> gpiCommandsIn(std::string_view text)
 {
     std::vector<GpiSection> sections;
-    std::istringstream lines{std::string(text)};
-    for (std::string line; std::getline(lines, line);) {
+    while (!text.empty()) {
+        std::string line(takeLine(text));
         if (line.ends_with('\r'))
             line.pop_back();
         if (line.starts_with('['))

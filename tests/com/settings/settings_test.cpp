@@ -1,6 +1,7 @@
 // The mainframe tells its settings: what becomes of each message, and who hears of it.
 
 #include "com/core/event_manager.h"
+#include "com/settings/environment_file.h"
 #include "tests/com/core/all_objects.h"
 #include "tests/com/core/board_test.h"
 
@@ -91,6 +92,18 @@ TEST_F(SettingsTest, AFileReplacesWhatItCarries)
         EXPECT_EQ(application.GetAppName(), "default");  // the file names none
         EXPECT_EQ(application.appSet().colorLimit, 7);
         EXPECT_EQ(output->record<TGPO>().enabled, 0) << "who uses the settings hears of them";
+    });
+}
+
+TEST_F(SettingsTest, AFileOfThePanelMayBeWrittenByHand)
+{
+    run([] {
+        io::writeWhole("/ramdisk/envir_cp.ini",
+                       "\xEF\xBB\xBF[satpanel1]\r\ntype = serial ; the new one\r\nPORT=1\r\ntype = other\r\n");
+        InvalidateEnvironmentCache();
+        EXPECT_EQ(GetEnvironmentProfile("SATPANEL1", "Type"), "serial");
+        EXPECT_EQ(GetEnvironmentProfile("SATPANEL1", "Port"), "1");
+        EXPECT_EQ(GetEnvironmentProfile("SATPANEL2", "Port"), "");
     });
 }
 
