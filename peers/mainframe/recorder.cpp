@@ -63,6 +63,13 @@ bool isStill(u16 id) { return id >= FIRST_STILL && id != NONE; }
 
 bool isHD(const Mainframe& mainframe) { return mainframe.hardware[HardwareOptions::MF_TYPE] >> 4 == DEV_NORVEX_HD; }
 
+// Letter by letter, whatever they are: a picture is fetched by its name.
+void putName(TClip& clip, std::string_view name)
+{
+    std::ranges::fill(clip.name, u8{0});
+    name.copy(reinterpret_cast<char*>(clip.name), sizeof clip.name);
+}
+
 // In blocks with as many entries as a datagram holds. A key follows its picture, under the same number.
 void tellList(const Mainframe& mainframe)
 {
@@ -74,11 +81,11 @@ void tellList(const Mainframe& mainframe)
         clip.length = picture.frames;
         clip.loop = 1;
         clip.audioInGroup = picture.audioGroups;
-        storeTerminated(clip.name, picture.name);
+        putName(clip, picture.name);
         all.push_back(clip);
         if (picture.key) {
             clip.keyCode = TClip::KEY;
-            storeTerminated(clip.name, *picture.key);
+            putName(clip, *picture.key);
             all.push_back(clip);
         }
     }
