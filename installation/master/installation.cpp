@@ -41,13 +41,16 @@ static constexpr const char* FINISHING = "finish installation ...";
 
 // --- what is on the stick ------------------------------------------------------------------------------------------
 
-// The numbers of all entries of a directory that have this form.
+// The numbers of all entries of a directory that have this form to their end: a copy beside its original has not.
 static std::vector<u16> numbersIn(const std::string& directory, const char* form)
 {
     std::vector<u16> numbers;
-    for (const std::string& name : io::namesIn(directory))
-        if (unsigned number = 0; std::sscanf(name.c_str(), form, &number) == 1)
+    for (const std::string& name : io::namesIn(directory)) {
+        unsigned number = 0;
+        int end = 0;
+        if (std::sscanf(name.c_str(), form, &number, &end) == 1 && std::cmp_equal(end, name.size()))
             numbers.push_back(static_cast<u16>(number));
+    }
     return numbers;
 }
 
@@ -58,9 +61,9 @@ void CMaster::scanSource()
     versions.clear();
     if (source.empty())
         return;
-    versions = numbersIn(source, "sw4420.%3u");
+    versions = numbersIn(source, "sw4420.%3u%n");
     for (const int version : versions)
-        for (const u16 id : numbersIn(text("%s/sw4420.%03d", source.c_str(), version), "sw%4u."))
+        for (const u16 id : numbersIn(text("%s/sw4420.%03d", source.c_str(), version), "sw%4u.%*u%n"))
             if (id != 0 && applicationIds.size() < MOST_IDS && std::ranges::count(applicationIds, id) == 0)
                 applicationIds.push_back(id);
     versions.resize(std::min(versions.size(), MOST_VERSIONS));
