@@ -330,17 +330,23 @@ std::vector<std::string> ZafText::Lines() const
 {
     display->SetPalette(TextPalette());
     const int room = TextArea().Width();
-    const auto fits = [&](const std::string& line) { return display->TextSize(line.c_str()).Width() <= room; };
+    // Each letter takes a column at least, so only so many are measured of a line that may have no end.
+    const auto fits = [&](const std::string& line, std::size_t length) {
+        return std::cmp_less_equal(length, room) &&
+               display->TextSize(line.c_str(), static_cast<int>(length)).Width() <= room;
+    };
     std::vector<std::string> lines;
     const std::string text = Text();
     for (std::size_t begin = 0; begin <= text.size();) {
         const std::size_t end = std::min(text.find('\n', begin), text.size());
         std::string line = text.substr(begin, end - begin);
         begin = end + 1;
-        while (!fits(line) && line.size() > 1) {
-            std::size_t length = line.size() - 1;
-            while (length > 1 && !fits(line.substr(0, length)))
-                --length;
+        while (!fits(line, line.size()) && line.size() > 1) {
+            std::size_t length = 1, tooMuch = std::min<std::size_t>(line.size(), std::max(room, 1) + 1);
+            while (tooMuch - length > 1) {
+                const std::size_t middle = (length + tooMuch) / 2;
+                (fits(line, middle) ? length : tooMuch) = middle;
+            }
             const std::size_t blank = line.rfind(' ', length);
             const bool atBlank = blank != std::string::npos && blank > 0;
             lines.push_back(line.substr(0, atBlank ? blank : length));
