@@ -140,7 +140,10 @@ static bool isApplication(const std::string& directory) { return io::exists(dire
 std::vector<std::string> CAppArchiveCPStoreSupport::storedApplications() const
 {
     std::vector<std::string> names = io::namesIn(base);
-    std::erase_if(names, [this](const std::string& name) { return !isName(name) || !isApplication(pathOf(name)); });
+    std::erase_if(names, [this](const std::string& name) {
+        const std::string path = pathOf(name);
+        return !isName(name) || path.size() >= sizeof TAppSet::storageLocation || !isApplication(path);
+    });
     return names;
 }
 
@@ -230,9 +233,11 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
     SetApplicationDir(path, false);
     setFollowed(true);
     const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
+    u8 shown[sizeof TAppSet::name]{};  // the name may be none that the mainframe keeps whole; the path leads there
+    storeText(shown, name);
     std::vector<u8> command;
-    add(command, AC_EVENT, CONTROL, CAppControl::LoadApplication, panel, panel, std::string_view(name),
-        std::string_view(path), BREAK);
+    add(command, AC_EVENT, CONTROL, CAppControl::LoadApplication, panel, panel, textIn(shown), std::string_view(path),
+        BREAK);
     std::string devices;
     io::readWhole((path + "/devices.ini").c_str(), devices);
     const auto hasEnded = [&](int) { return !copying.isGood || (haveBothEnded() && latePanel(devices) == 0); };
