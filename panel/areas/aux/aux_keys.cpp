@@ -357,8 +357,8 @@ static void chooseBus(Section& section, const Touch& touch)  // argument: the fu
     const int now = section.target(), level = section.GetBusRowLevel(PROGRAM_ROW),
               function = touch.argument + touch.index;
     if (touch.value == 0) {
-        if (section.keyOf(now) == function)
-            section.showFarSide(false);
+        if (section.keyOf(now) == function && Section::dves.has(now))
+            section.showSecondSource(false);
         return;
     }
     const int page = section.pageOf(now), target = section.chosenBy(function, page);
@@ -379,7 +379,8 @@ static void chooseBus(Section& section, const Touch& touch)  // argument: the fu
             openMenus);
     else
         section.choose(target, level, hunt);
-    section.showFarSide(true);
+    if (Section::dves.has(target))
+        section.showSecondSource(true);
 }
 
 static bool isChosen(const Section& section, const Place& place)

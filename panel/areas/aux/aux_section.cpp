@@ -28,6 +28,7 @@ CAUXGroup::CAUXGroup()
       }())
 {
     CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_PANEL_LAYERED, {this, &CAUXGroup::layersChanged});
+    showSecondSource(false);  // its key may have been held when the panel stopped
 }
 
 CAUXGroup* CAUXGroup::GetInstance()
@@ -151,16 +152,20 @@ bool CAUXGroup::choose(int target, int level, Hunt hunt)
     chosen.auxBusDelegation = static_cast<u8>(target);
     signalChoice = NO_CHOICE;
     if (target < MENU_1)
-        chosen.lastAuxDelegation[std::min(pageOf(target), FIRST_OUTSIDE)] = static_cast<u8>(target);
+        chosen.lastAuxDelegation[std::min(pageOf(target), FIRST_OUTSIDE)] = static_cast<u8>(firstSourceOf(target));
     return true;
 }
 
-// It isn't chosen: its page remembers the front.
-void CAUXGroup::showFarSide(bool isFar)
+int CAUXGroup::firstSourceOf(int target)
 {
-    const int now = target(), front = now - (now - DVE_1) % 2;
-    if (dves.has(now))
-        panelState().chosen.auxBusDelegation = static_cast<u8>(front + isFar);
+    const Range pairs = dves.has(target) ? dves : keyers3;
+    return pairs.has(target) ? target - (target - pairs.first) % 2 : target;
+}
+
+void CAUXGroup::showSecondSource(bool isSecond)
+{
+    if (const int first = firstSourceOf(target()); dves.has(first) || keyers3.has(first))
+        panelState().chosen.auxBusDelegation = static_cast<u8>(first + isSecond);
 }
 
 // The outputs of M/Es have keys of their own, on each level.

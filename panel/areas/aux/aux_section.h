@@ -76,8 +76,10 @@ public:
     int target() const;
     enum Hunt : bool { keepLevel, toSource };  // also to the level with its source, if the operator likes that
     bool choose(int target, int level, Hunt hunt = keepLevel);
-    void showFarSide(bool isFar);  // of the DVE that is chosen, as long as its key is held
-    static constexpr Range dves{DVE_1, RECORDER_1 - 1};
+    // The far side of a DVE and the key signal of a keyer 3 show only while a key is held. Pages remember the first one.
+    void showSecondSource(bool isSecond);
+    static int firstSourceOf(int target);
+    static constexpr Range dves{DVE_1, RECORDER_1 - 1}, keyers3{KEY_3, KEY_3 + 5};
     static int targetOf(int delegation) { return (delegation - FIRST) / LEVELS; }
     static Bus busAt(int target);
 

@@ -225,21 +225,23 @@ static void showMatte(const Touch& touch)
         CAutoDelegation().DelegateToMatte(touch.object.address(), CAutoDelegation::fill, openMenus);
 }
 
-// The aux section serves keyers 3, fill or key.
-static void leadAuxSection(TCmdDestObj keyer, bool isKeySignal)
+// The aux section serves keyers 3, fill or key. It selects key signals only while the key is held, also those of a keyer
+// that was chosen meanwhile.
+static void leadAuxSection(const Touch& touch)
 {
     CPanelSection* const section = panelRouter().GetGroupFromLogAddr(electronics::addressOf(electronics::AUX, 0));
     const TDelegation now = section != nullptr ? section->worksOn(electronics::Kind::key, 0) : TDelegation{};
-    if (now.address() == keyer)
-        section->SetDelegation(TDelegation{keyer, isKeySignal ? CKey::KeySource : CKey::FillSource}.onLevel(now.level));
+    const bool isPress = touch.value != 0, isThird = Range(CD_ME1, CD_ME3).has(now.cd) && now.co == KEYER_3;
+    if (isThird && (!isPress || now.address() == touch.object.address()))
+        section->SetDelegation(
+            TDelegation{now.address(), isPress ? CKey::KeySource : CKey::FillSource}.onLevel(now.level));
 }
 
 // Bus rows and displays look at the key themselves.
 static void CmdFunc_CouplSplit(Section& section, const Touch& touch)
 {
     section.isSplitting = touch.value != 0;
-    if (touch.object.co == KEYER_3 && touch.object.cd != CD_PP)
-        leadAuxSection(touch.object.address(), touch.value != 0);
+    leadAuxSection(touch);
     if (touch.value != 0 && !isAmericanized() && valueAt(touch, CKey::CoupledMode) == KEY_SOURCE)
         send(set(CKey::CoupledMode, FILL_IS_KEY).to(touch.object.address()), 1);
     for (int row = 0; touch.value == 0 && row < PANEL_ROWS; ++row)

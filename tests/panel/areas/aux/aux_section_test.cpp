@@ -225,6 +225,19 @@ TEST_P(AuxPanels, FollowKey3WhenItTakesThePlaceOfTheMaskBus)
         press(BUS_OF_ME2);
         EXPECT_EQ(target(), Section::KEY_3 + 3) << "its key signal";
         release(SPLIT_KEY);
+        press(BUS_OF_ME2);
+
+        // In layered mode it is the background, whatever else is set.
+        for (const auto& [layered, nonLayered, bus] : {std::tuple{0, 0, Section::MASK_ME1 + 1},
+                                                       {1, 0, Section::KEY_3 + 2},
+                                                       {1, 1, Section::KEY_3 + 2},
+                                                       {1, 0, Section::KEY_3 + 2},
+                                                       {0, 0, Section::MASK_ME1 + 1}}) {
+            mainframe.set(TRANSITION, CTransi::NonLayeredKey3, static_cast<u8>(nonLayered));
+            mainframe.set(TRANSITION, CTransi::Layered, static_cast<u8>(layered));
+            look();
+            EXPECT_EQ(target(), bus) << layered << nonLayered;
+        }
     });
 }
 
@@ -352,6 +365,12 @@ TEST_F(StandardAux, TurnsToTheMeWhoseSignalABusHas)
         press(PROGRAM);
         look();
         EXPECT_EQ(source1(), TVideoInputNumber(0xFF, CD_ME2, 1, 1).number());
+
+        press(ME3);
+        press(AUX_2);
+        press(AUX_1);
+        look();
+        EXPECT_TRUE(isLit(ME2) && !isLit(ME3)) << "a bus that is chosen again shows its own";
 
         press(source(5));
         look();
