@@ -225,12 +225,6 @@ u8 CXBarGroup::GetBusRowLevel(EBusRow bus) const
     return level != nullptr ? *level : u8{0};
 }
 
-static void setLevel(int row, EBusRow bus, int level)
-{
-    if (u8* const place = panelState().xBarLevel(row, bus))
-        *place = static_cast<u8>(level);
-}
-
 void CXBarGroup::SetBusRowLevel(EBusRow bus, int level)
 {
     for (u8* const place : levelsOf(bus))
@@ -335,22 +329,22 @@ void CXBarGroup::swapLevels()
 }
 // --- the rows of the keyers as further rows of the main buses ------------------------------------------------------
 
+// A key row serves the same as before, and its names go with its keys.
 void CXBarGroup::setKeyBusMode(bool isPreset, bool isBoth, int level1, int level2)
 {
     TControlPanel& chosen = panelState().chosen;
+    const bool isKeyRow = hasKeyRow(row), hasOwn = isKeyRow || panelState().personal->shiftButtonsPerBusRow != 0;
+    u8 *const first = panelState().xBarLevel(row, KEY_ROW_1), *const second = panelState().xBarLevel(
+                                                                  row, isKeyRow ? KEY_DISPLAY_ROW : KEY_ROW_2);
     if (!hasKeyBusMode())
-        keyerLevels = {GetBusRowLevel(KEY_ROW_1), GetBusRowLevel(KEY_ROW_2)};
+        keyerLevels = {*first, *second};
     chosen.xBarKeybusPresetMode[row] = isPreset;
     chosen.xBarKeybusPresetProgramMode[row] = isBoth;
-    if (!hasKeyBusMode()) {
-        const bool hasOwn = panelState().personal->shiftButtonsPerBusRow != 0 || hasKeyRow(row);
-        level1 = hasOwn ? keyerLevels[0] : GetBusRowLevel(DISPLAY_ROW);
-        level2 = hasOwn ? keyerLevels[1] : GetBusRowLevel(DISPLAY_ROW);
-    }
-    if (hasKeyRow(row))
-        return SetBusRowLevel(KEY_ROW_1, level1);
-    setLevel(row, KEY_ROW_1, level1);
-    setLevel(row, KEY_ROW_2, level2);
+    const bool isOn = hasKeyBusMode();
+    *first = isOn ? static_cast<u8>(level1) : hasOwn ? keyerLevels[0] : GetBusRowLevel(DISPLAY_ROW);
+    *second = isOn     ? static_cast<u8>(isKeyRow ? level1 : level2)
+              : hasOwn ? keyerLevels[1]
+                       : GetBusRowLevel(DISPLAY_ROW);
 }
 
 void CXBarGroup::SetKeyBusPreset(bool on) { setKeyBusMode(on, false, 2, 1); }

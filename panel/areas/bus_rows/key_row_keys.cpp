@@ -182,13 +182,17 @@ static void enterPause(const CXBarPPGroup& section, const Touch& touch)
 
 // --- shift keys ----------------------------------------------------------------------------------------------------
 
-// The names of the key row may go with those of the sources.
+// The key row may go with the sources, whatever it serves.
 static void shiftSources(CXBarPPGroup& section, const Touch& touch)
 {
+    const TCpPersonalSettings& likes = *panelState().personal;
+    TControlPanel& chosen = panelState().chosen;
+    TControlPanel::MaKE& macro = panelState().maKE(section.row);
     CXBarGroup::Places levels = section.levelsOf(DISPLAY_ROW);
-    if (panelState().personal->ppKeyLevelFollowBgdLevelEnabled != 0)
-        levels.insert(levels.end(),
-                      {&panelState().maKE(section.row).displayLevel, &panelState().chosen.xBarKey2Level[section.row]});
+    if (likes.ppKeyLevelFollowBgdLevelEnabled != 0)
+        levels.insert(levels.end(), {&macro.displayLevel, &chosen.xBarKey2Level[section.row]});
+    if (likes.ppKeyLevelFollowBgdLevelEnabled != 0 && likes.shiftButtonsPerBusRow == 0)
+        levels.insert(levels.end(), {&macro.inputLevel, &chosen.xBarKey1Level[section.row]});
     section.shift(DISPLAY_ROW, levels, touch);
 }
 

@@ -450,7 +450,7 @@ void CmdFunc_Loop(Section& section, const Touch& touch)
         section.hasLoopedWhileHeld = false;
     } else if (!section.hasLoopedWhileHeld) {
         send(toggle(CTransi::Loop).to(touch.object.address()), 1);
-        if (mayDelegate(touch))
+        if (mayDelegate(touch) && section.GetMyCD() == touch.object.cd)
             showMe(section, touch);
     }
 }

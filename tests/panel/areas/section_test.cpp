@@ -34,6 +34,9 @@ LampColumn opacityColumn(const Place& place)
     return {static_cast<int>(keyer->value(CKey::KeyOpacity)), 0, 4095, FADER_LAMPS_UP};
 }
 
+Command fillSource(const Place& place) { return set(CKey::FillSource, 10 + place.index).withPress(); }
+void freezeWhileHeld(const Touch& touch) { send(set(CKey::ColorCancel1, touch.value).to(touch.object.address()), 1); }
+
 // The keyers of the M/E that row 1 shows.
 class Keyers final : public CMEControlAreaGroup {
 public:
@@ -54,6 +57,8 @@ public:
             {{7, 8}},  // programmable
             {FUNCTIONS + RESET, event(CKey::KeyReset)},
             {FUNCTIONS + INVERT, toggle(CKey::KeyInvert)},
+            {FUNCTIONS + FREEZE, calls<freezeWhileHeld>, onRelease},
+            {{0x10, 0x12}, sends<fillSource>, comesBack},
         });
         return all;
     }
@@ -76,7 +81,7 @@ public:
         return all;
     }
 
-    enum Function { RESET = 1, INVERT };
+    enum Function { RESET = 1, INVERT, FREEZE };
     std::array<int, 2> functions{RESET, INVERT};
     int chosen = 0;
 };
@@ -149,6 +154,58 @@ TEST_F(SectionTest, GivesAProgrammableKeyTheCommandAndTheLampOfItsFunction)
         panelRouter().EvaluateButton(KEY + 7, true);
         EXPECT_TRUE(keyers.isFunctionHeld(FUNCTIONS + Keyers::INVERT));
         EXPECT_FALSE(keyers.isFunctionHeld(FUNCTIONS + Keyers::RESET));
+    });
+}
+
+// Whatever the key stands for by then.
+TEST_F(SectionTest, GivesAReleaseWhatItsPressFound)
+{
+    live([](peer::Mainframe& mainframe) {
+        constexpr unsigned SOURCE = KEY + 0x10;
+        Keyers keyers;
+        const auto touch = [](unsigned key, bool isPressed, const TDelegation* satellite = nullptr) {
+            taskDelay(8);
+            panelRouter().EvaluateButton(key, isPressed, satellite);
+        };
+        const auto sent = [&] {
+            taskDelay(8);
+            return mainframe.takeCommands();
+        };
+        const std::string first = "set ME1_KEY1 2 = 10 ", second = "set ME1_KEY1 2 = 11 ";
+        sent();
+
+        // A source that is still held is selected again, but only on its bus.
+        touch(SOURCE, true);
+        tap(SOURCE + 1);
+        EXPECT_EQ(sent(), first + "pressed\n" + second + "pressed\n" + second + "released\n" + first + "pressed\n");
+        keyers.chosen = 1;
+        tap(SOURCE + 1);
+        EXPECT_EQ(sent(), "set ME1_KEY2 2 = 11 pressed\nset ME1_KEY2 2 = 11 released\n");
+        panelState().chosen.meDelegation[1] = 0xFF;
+        touch(SOURCE, false);
+        EXPECT_EQ(sent(), first + "released\n") << "the row is off";
+        panelState().chosen.meDelegation[1] = CD_ME1;
+        touch(SOURCE, false);
+        EXPECT_EQ(sent(), "") << "nothing is held any more";
+
+        // A key is held on the panel, on a satellite panel for another keyer, and once more after a release was lost.
+        const TDelegation third{CD_ME1, 0x22};
+        keyers.chosen = 0;
+        touch(SOURCE, true);
+        touch(SOURCE, true, &third);
+        touch(SOURCE, true);
+        sent();
+        touch(SOURCE, false);
+        touch(SOURCE, false, &third);
+        EXPECT_EQ(sent(), first + "released\nset ME1_KEY3 2 = 10 released\n");
+
+        keyers.functions[0] = Keyers::FREEZE;
+        touch(KEY + 7, true);
+        const std::string freeze = sent();
+        keyers.functions[0] = Keyers::RESET;
+        touch(KEY + 7, false);
+        EXPECT_TRUE(freeze.ends_with(" = 1\n"));
+        EXPECT_EQ(sent(), freeze.substr(0, freeze.size() - 2) + "0\n") << "it is programmed anew";
     });
 }
 

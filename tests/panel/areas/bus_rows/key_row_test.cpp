@@ -392,3 +392,20 @@ TEST_F(KeysOfTheKeyRow, SelectTheKeySignalsThatASidePanelAsksFor)
         EXPECT_NE(mainframe.takeCommands().find("set PP_KEY2 3 = "), std::string::npos);
     });
 }
+
+// Further preset rows have a level of their own, and so has the key row, which goes on selecting what it serves.
+TEST_P(KeyRow, KeepsItsNamesWithItsKeysWhenTheRowsOfKeyersChange)
+{
+    work([&](peer::Mainframe&) {
+        const auto levels = [] {
+            return std::pair{section().GetBusRowLevel(KEY_ROW_1), section().GetBusRowLevel(KEY_DISPLAY_ROW)};
+        };
+        panelState().environment->upkFunctions[0][29] = CXBarGroup::PRESET_ROWS;
+        press(SECOND_LEVEL);
+        const auto before = levels();
+        press(0xEF);
+        EXPECT_EQ(levels().first, levels().second);
+        press(0xEF);
+        EXPECT_EQ(levels(), before);
+    });
+}

@@ -4,6 +4,7 @@
 
 #include "com/core/database.h"
 #include "panel/areas/transition/command_log.h"
+#include "panel/settings/environment.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 
@@ -161,5 +162,23 @@ TEST_P(Transitions, AreLoggedWhileSomebodyTracesThem)
         };
         EXPECT_EQ(count(" S5 00 08 C"), 1) << log;
         EXPECT_EQ(count(" S5 00 08 A"), 1) << log;
+    });
+}
+
+// Also if the row runs a memory by then.
+TEST_P(Transitions, ChooseTheSecondMainframeOnlyWhileTheKeyIsHeld)
+{
+    constexpr Address SIMULCAST = 0x0100, MEMORIES = 0x00EF;
+    constexpr int ONLY_SECOND = 2, BOTH = 3;
+    work([&](peer::Mainframe&) {
+        const auto mode = [] { return valueOf(CMpCpEnvironment::ADDRESS, CMpCpEnvironment::SimulcastMode); };
+        program(0, Section::S_S);
+        panelState().personal->simulcastUPKMode = 1;
+        panelState().environment->xbarMemoEnabled[0] = 1;
+        hold(SIMULCAST);
+        EXPECT_EQ(mode(), ONLY_SECOND);
+        press(MEMORIES);
+        release(SIMULCAST);
+        EXPECT_EQ(mode(), BOTH);
     });
 }
