@@ -19,17 +19,24 @@ static constexpr char FILE_NAME[] = "envir_cp.ini", ON_RAM_DISK[] = "/ramdisk/en
 
 namespace {
 
+constexpr EArgClass GIVES_UP = AC_SET_ABSOLUTE;  // in place of the event that asks for a transfer
+
 struct Request {
     u32 host, asker;  // network addresses
     std::string remote;
     std::vector<u8> command;
 
-    // One answer, which sends the command again.
+    // One answer, which sends the command again, or the one that gives up what it has begun.
     void ask(const char* title, const char* line1, const char* line2, const char* label, const char* text) const
     {
+        constexpr u8 LENGTH = 31;
+        std::vector<u8> cancel = command;
+        if (!cancel.empty())
+            cancel[0] = static_cast<u8>((cancel[0] & LENGTH) | GIVES_UP << 5);
         CWarningDialog dialog;
         dialog.New(1, title, line1, line2);
-        dialog.AddChoice(label, text, command, CWarningDialog::WITH_CANCEL);
+        dialog.AddChoice(label, text, command);
+        dialog.AddChoice("Cancel", "", cancel);
         dialog.Execute(asker);
     }
 };
@@ -111,7 +118,7 @@ static const char* loadFile(const Request& request)
         SYSTEM_ERROR("create environment file failed!");
         return "Can not create environment file !";
     }
-    const bool isCopied = copyFile(request, "get", file) && file.close() == OK && draft.place() == OK;
+    const bool isCopied = copyFile(request, "get", file) && file.close() == OK && loadEnvironmentFrom(draft);
     return isCopied ? nullptr : "TFTP copy failed !";
 }
 
@@ -136,6 +143,10 @@ static void load(const Request& request)
 // The operator's answer is the same command once more, while the question is still open.
 void loadEnvironment(CMessageTarget&, CVideoObjectMsg& msg, const Keyword&)
 {
+    if (msg.argumentClass == GIVES_UP) {
+        isResetPending = false;
+        return keepOwnEnvironment();
+    }
     Request request;
     if (msg.argumentClass != AC_EVENT || !take(msg, request))
         return;

@@ -10,10 +10,13 @@
 #include "panel/start/mixer.h"
 #include "platform/io/io.h"
 
+#include <utility>
+
 static constexpr char FILE_NAME[] = "/ramdisk/envir_cp.ini", DRAFT[] = "/ramdisk/environ.tmp";
 
 SEM_ID global_semEnvSave = nullptr;
 static SEM_ID oneAtATime = nullptr;  // the task writes the file, and who brings it to another device
+static bool isLoaded = false;        // it belongs to the next start
 
 static void requestSave(Arg, Arg, Arg) { semGive(global_semEnvSave); }
 
@@ -73,9 +76,24 @@ bool writeEnvironment()
     if (public_pthePanel == nullptr)
         return false;
     semTake(oneAtATime, WAIT_FOREVER);
-    const bool isWritten = writeFile();
+    const bool isWritten = !isLoaded && writeFile();
     semGive(oneAtATime);
     return isWritten;
+}
+
+bool loadEnvironmentFrom(io::Draft& file)
+{
+    semTake(oneAtATime, WAIT_FOREVER);
+    const bool isPlaced = file.place() == OK;
+    isLoaded |= isPlaced;
+    semGive(oneAtATime);
+    return isPlaced;
+}
+
+void keepOwnEnvironment()
+{
+    if (std::exchange(isLoaded, false))
+        semGive(global_semEnvSave);
 }
 
 // --- the task ----------------------------------------------------------------------------------------------------

@@ -5,6 +5,10 @@
 #include "com/core/objects.h"
 #include "platform/kernel/kernel.h"
 
+namespace io {
+class Draft;
+}
+
 class CMixer : public CObject {
 public:
     CMixer();
@@ -41,3 +45,8 @@ extern SEM_ID global_semEnvSave;  // given by each change of the installation's 
 void subscribeEnvironmentSave();
 void saveEnvironmentTask();
 bool writeEnvironment();  // at once; false when the file is still the one before
+
+// The file of another installation takes the place of the panel's own, which isn't written any more: with the next start
+// the panel takes it over. Unless the operator thinks better of it.
+bool loadEnvironmentFrom(io::Draft& file);
+void keepOwnEnvironment();

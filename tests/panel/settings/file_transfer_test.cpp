@@ -1,6 +1,7 @@
 // Single files on their way: clips and stills, the environment, and whole directories.
 
 #include "com/messages/command.h"
+#include "com/messages/dispatcher.h"
 #include "com/core/tasks.h"
 #include "com/messages/warning_dialog.h"
 #include "com/files/tftp_directory.h"
@@ -8,6 +9,8 @@
 #include "panel/settings/environment.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/settings/panel_and_server.h"
+
+#include <fstream>
 
 namespace {
 
@@ -146,6 +149,43 @@ TEST_F(FileTransfer, TakesTheEnvironmentAlong)
     });
     EXPECT_EQ(end, RESET);
     EXPECT_TRUE(std::filesystem::exists(folder + "/ramdisk/envir_cp.ini"));
+}
+
+// Until the operator has pulled the stick, the panel goes on with its own settings, and doesn't write them over the
+// loaded ones. When he cancels, they are its own again.
+TEST_F(FileTransfer, KeepsALoadedEnvironmentForTheNextStart)
+{
+    const Stored<u32> server = net::inet_addr(SERVER);
+    constexpr std::string_view path = "\\apps", LOADED = "[CPENVIR]\r\nCutRight=0\r\n", FILE = "/ramdisk/envir_cp.ini";
+    std::ofstream(folder + "/board.ini") << "type = 0x1F\n";
+    const int end = runWithStick([&] {
+        onServer([&] { io::writeWhole("/apps/envir_cp.ini", LOADED); });
+        const auto load = [&] {
+            send(ENVIRONMENT, AC_EVENT, CMpCpEnvironment::LoadEnvironment, server, path);
+            taskDelay(200);
+        };
+        const auto turnAKnob = [&](u8 value) {
+            send(ENVIRONMENT, AC_SET_ABSOLUTE, CMpCpEnvironment::CutRight, value);
+            taskDelay(1000);
+        };
+        load();
+        send({CD_SYSTEM, 2}, AC_EVENT, CWarningTarget::WarningDialogOn, u8{1});
+        load();
+        for (const u8 value : {1, 0, 1}) {
+            turnAKnob(value);
+            EXPECT_EQ(contents(FILE.data()), LOADED);
+        }
+        const auto question = CWarningTarget::GetInstance()->GetLastWarnDlgMsg();
+        constexpr std::string_view LABEL = "Cancel";
+        const auto cancel = std::ranges::search(question, LABEL).end() + 1;  // its text is empty
+        {
+            const ModelLock model;
+            CMsgDispatcher::GetInstance()->DispatchMsg({cancel, question.end()}, nullptr, 0);
+        }
+        taskDelay(1000);
+        EXPECT_NE(contents(FILE.data()).find("CutRight=1\r\n"), std::string::npos);
+    });
+    EXPECT_EQ(end, 0);
 }
 
 TEST_F(FileTransfer, CopiesWholeDirectories)
