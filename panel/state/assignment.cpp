@@ -102,34 +102,6 @@ int CAssign::placeOf(int key)
     return isThere ? Table::KEYS * (level + 1) - keys + (key - 1) % keys : -1;
 }
 
-u8 CAssign::GetInput(int bus, int key) const
-{
-    // The outputs of M/E 1, 2, 3 and program/preset, their previews, and the clean one.
-    static constexpr u8 FIXED[] = {0xA1, 0xA2, 0xA3, 0xA0, 0xB1, 0xB2, 0xB3, 0xB0, 0xD0};
-    if (key >= ROW) {
-        const int count = bus >> 8 == AUX >> 8 ? std::ssize(FIXED) : bus >> 8 == ME >> 8 ? 3 : 0;
-        return key < ROW + count ? FIXED[key - ROW] : NONE;
-    }
-    if (key < 0 || !asserted(has<Table>(), "pAssignTable != __null"))
-        return NONE;
-    const TCpPersonalSettings& personal = *panelState().personal;
-    if (const u8 own = personal.busLevelDelAssignment[key % Table::KEYS];
-        personal.shiftButtonsPerBusRow != 0 && own != NONE)
-        return own;
-    const auto inputs = row(bus);
-    return inputs.empty() ? NONE : inputs[key];
-}
-
-std::string_view CAssign::GetInputName(u8 input)
-{
-    if (isSpecialInput(input))
-        return input == TO_SECOND_LEVEL ? "2nd " : "3rd ";
-    if (input == NONE)
-        return {};
-    const CVideoInput* const source = CDataBase::GetInstance()->GetEntry({CD_INPUT, input});
-    return source != nullptr ? source->GetIdent() : std::string_view();
-}
-
 // --- what a bus may have -------------------------------------------------------------------------------------------
 
 static bool AssignValid(u8 input)
@@ -170,6 +142,36 @@ static bool AssignLegal(int bus, u8 input)
                                              : !isOwnOutput(section < 10 ? section % 5 : (section - 10) % 4, input);
 }
 
+// --- inputs ---------------------------------------------------------------------------------------------------------
+
+u8 CAssign::GetInput(int bus, int key) const
+{
+    // The outputs of M/E 1, 2, 3 and program/preset, their previews, and the clean one.
+    static constexpr u8 FIXED[] = {0xA1, 0xA2, 0xA3, 0xA0, 0xB1, 0xB2, 0xB3, 0xB0, 0xD0};
+    if (key >= ROW) {
+        const int count = bus >> 8 == AUX >> 8 ? std::ssize(FIXED) : bus >> 8 == ME >> 8 ? 3 : 0;
+        return key < ROW + count ? FIXED[key - ROW] : NONE;
+    }
+    if (key < 0 || !asserted(has<Table>(), "pAssignTable != __null"))
+        return NONE;
+    const TCpPersonalSettings& personal = *panelState().personal;
+    if (const u8 own = personal.busLevelDelAssignment[key % Table::KEYS];
+        personal.shiftButtonsPerBusRow != 0 && own != NONE)
+        return own;
+    const auto inputs = row(bus);
+    return inputs.empty() || !AssignLegal(bus, inputs[key]) ? NONE : inputs[key];
+}
+
+std::string_view CAssign::GetInputName(u8 input)
+{
+    if (isSpecialInput(input))
+        return input == TO_SECOND_LEVEL ? "2nd " : "3rd ";
+    if (input == NONE)
+        return {};
+    const CVideoInput* const source = CDataBase::GetInstance()->GetEntry({CD_INPUT, input});
+    return source != nullptr ? source->GetIdent() : std::string_view();
+}
+
 int CAssign::Check()
 {
     if (!asserted(has<Table>(), "pAssignTable != __null"))
@@ -177,7 +179,7 @@ int CAssign::Check()
     int wrong = 0, checked = 0;
     const auto check = [&](int bus) {
         for (u8& input : row(bus)) {
-            const bool isSound = AssignValid(input) && AssignLegal(bus, input);
+            const bool isSound = AssignValid(input);
             wrong += !isSound;
             ++checked;
             if (!isSound)
@@ -263,7 +265,7 @@ int CAssign::GetAssignment(int bus, std::span<u8> to) const
     if (!inputs.empty())
         inputs = inputs.subspan(Table::KEYS - panelKeys().sources);
     inputs = inputs.first(std::min(inputs.size(), to.size()));
-    std::ranges::copy(inputs, to.begin());
+    std::ranges::transform(inputs, to.begin(), [bus](u8 input) { return AssignLegal(bus, input) ? input : NONE; });
     return static_cast<int>(inputs.size());
 }
 

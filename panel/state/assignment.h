@@ -1,5 +1,8 @@
 // Which video input each source key selects: a row for every bus, with three shift levels of 32 keys. A panel with
 // fewer keys has the last ones of each level.
+//
+// Which inputs a bus may have depends on the mainframe. A key that has another one selects nothing, and its input again
+// beside a mainframe that allows it.
 
 #pragma once
 
@@ -46,7 +49,7 @@ public:
     static u8 AssignToBus(int bus);  // and the other way round
     static int placeOf(int key);     // of this panel's keys, counted from 1 over all levels; -1: it has no such key
 
-    int Check();  // clears what a bus may not have, and answers how much that was: in percent, at least 1
+    int Check();  // clears what is no input, and answers how much that was: in percent, at least 1
 
     bool Init(TCmdDestObj newAddress) override;
     void Show(int row) const;

@@ -130,8 +130,10 @@ TEST_F(Assignment, GivesNoBusItsOwnOutput)
         assignment().SetAssignment(CAssign::ME + 1, 0, 0xC3);
         EXPECT_EQ(assignment().GetInput(CAssign::ME + 1, 0), 0xC3);
         attachTo(NORVEX_HD_MAINFRAME);
-        EXPECT_EQ(assignment().Check(), 1);
+        EXPECT_EQ(assignment().Check(), 0);
         EXPECT_EQ(assignment().GetInput(CAssign::ME + 1, 0), NONE);
+        attachTo(ANY_MAINFRAME);
+        EXPECT_EQ(assignment().GetInput(CAssign::ME + 1, 0), 0xC3) << "what was assigned stays";
     });
 }
 
