@@ -42,6 +42,8 @@ using enum electronics::Section;
 
 constexpr u8 FIRST_MASK = 0x80, DPM_CHANNEL_1 = CTEChannelVidObj::FIRST_INSTANCE, DVE_CHANNELS = CDVxChannel::FIRST;
 
+constexpr int MENU_PANEL = CControlpanelState::MENU_PANEL;
+
 constexpr bool isIn(int number, int first, int last) { return first <= number && number <= last; }
 constexpr bool isWipe(u8 co)  // of the M/E's transitions, or of its keyers
 {
@@ -60,11 +62,11 @@ bool lead(int section, const TDelegation& to)
 // All rows that show this M/E.
 bool leadRows(electronics::Section kind, const TDelegation& to)
 {
-    const TControlPanel& chosen = panelState().chosen;
+    const CControlpanelState& state = panelState();
     const auto shownBy = [&](int row) {
         if (kind == KEYER && row == 0 && panelKeys().has.keyerOfMenu)
-            return chosen.norvexYMPDelegation;
-        return kind == BUSES ? GetBusME(row) : chosen.meDelegation[row];
+            return state.shownME(MENU_PANEL);
+        return kind == BUSES ? GetBusME(row) : state.shownME(row);
     };
     bool isLed = false;
     for (int row = 0; row < PANEL_ROWS; ++row)
@@ -416,35 +418,27 @@ void CAutoDelegation::SetMatteSidepanelDelegation()
 
 static CAutoDelegation::MenuPage nextPage;
 
-// The menu panel turns to the M/E, and takes the positioner along.
+// The menu panel turns to the M/E, and takes along what works on it, whatever the row below shows.
 static void leadMenuPanel(u8 me)
 {
-    TControlPanel& chosen = panelState().chosen;
-    chosen.norvexYMPDelegation = me;
+    panelState().chosen.norvexYMPDelegation = me;
+    followMEs();
     if (CTrackballGroup* const positioner = CTrackballGroup::GetInstance())
         positioner->DelegateME(me);
-    if (panelKeys().has.rowOfMenu) {
-        DelegateME(0, me);
-        CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, PanelObject::ADDRESS, PanelObject::MEDelegation);
-        return;
-    }
-    panelState().SetGroupEnabled(KEYER, true);  // they work on the M/E of the menu, whatever the row below shows
-    if (CKeyGroup* const keyers = CKeyGroup::GetInstance(0))
+    const bool isRowOfMenu = panelKeys().has.rowOfMenu;
+    if (CKeyGroup* const keyers = CKeyGroup::GetInstance(0);
+        keyers != nullptr && (isRowOfMenu || panelKeys().has.keyerOfMenu))
         keyers->settle();
-    if (!panelKeys().has.keypadOfMenu)
-        return;
-    panelState().SetGroupEnabled(KEYPAD, true);
-    if (CExtraGroup* const keypad = CExtraGroup::GetInstance(0))
-        keypad->SetTransDur(CExtraGroup::NO_DURATION);  // of the M/E that the menu showed before
+    if (isRowOfMenu)
+        CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, PanelObject::ADDRESS, PanelObject::MEDelegation);
 }
 
 bool CAutoDelegation::DelegateToYMenu(const MenuPage& page)
 {
-    const CMpControlPanel* const panel = CMpControlPanel::find();
     const bool isME = page.cd <= CD_HALF_ME;
-    if (!hasMenuPanel() || (isME && (panel == nullptr || !panel->mayShow(CMpControlPanel::MENU_PANEL, page.cd))))
+    if (!hasMenuPanel() || (isME && !panelState().mayShow(MENU_PANEL, page.cd)))
         return false;
-    if (isME && page.cd != panelState().chosen.norvexYMPDelegation)
+    if (isME && page.cd != panelState().shownME(MENU_PANEL))
         leadMenuPanel(page.cd);
     nextPage = page;
     CCommandSender().Send(TO_SELF, AC_EVENT, PanelObject::ADDRESS, PanelObject::MenuDelegation);

@@ -146,7 +146,7 @@ Shown auxBus()
 
 Shown dskKeyer(int button)
 {
-    const auto [me, co, component] = panelState().GetKeyTarget(0, panelState().chosen.meDelegation[0], button);
+    const auto [me, co, component] = panelState().GetKeyTarget(0, panelState().shownME(0), button);
     const int key = keySignal(component);
     return key != 0 ? Shown{me, key} : Shown{};
 }

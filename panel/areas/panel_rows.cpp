@@ -11,56 +11,65 @@
 #include "panel/hardware/router.h"
 #include "panel/state/panel_state.h"
 
+#include <array>
 #include <utility>
 
-static void enable(int row, electronics::Section kind, u8 me)
-{
-    if (kind != electronics::DSK || row == 0)
-        panelState().SetGroupEnabled(row << 4 | kind, me <= CD_HALF_ME);
-}
+static constexpr int MENU_PANEL = CControlpanelState::MENU_PANEL;
 
 void DelegateME(int row, u8 me)
 {
     constexpr u8 NONE = 0xFF;
     if (row < 0 || row >= PANEL_ROWS || (me > CD_HALF_ME && me != NONE))
         return;
-    if (!panelKeys().has.keypadOfMenu) {
-        CExtraGroup* const keypad = CExtraGroup::GetInstance(row);
-        if (keypad != nullptr && keypad->mode() == CExtraGroup::DURATION && keypad->GetMyCD() != me)
-            keypad->SetTransDur(CExtraGroup::NO_DURATION);  // it was of the M/E that the row showed
-        enable(row, electronics::KEYPAD, me);
-    }
     panelState().chosen.meDelegation[row] = me;
-    enable(row, electronics::DSK, me);
-    if (!panelKeys().has.keyerOfMenu)
-        enable(row, electronics::KEYER, me);
-    enable(row, electronics::TRANSITION, me);
-    enable(row, electronics::BUSES, me);
-    if (CKeyGroup* const keyers = CKeyGroup::GetInstance(row))
+    followMEs();
+    if (CKeyGroup* const keyers = CKeyGroup::GetInstance(row); keyers != nullptr && !panelKeys().has.keyerOfMenu)
         keyers->settle();
+}
+
+// What was begun for the M/E that is no longer shown.
+static void leaveME(int row)
+{
+    const bool isOfMenu = row == MENU_PANEL;
+    const int section = isOfMenu ? 0 : row;
+    CExtraGroup* const keypad = panelKeys().has.keypadOfMenu == isOfMenu ? CExtraGroup::GetInstance(section) : nullptr;
+    if (keypad != nullptr && keypad->mode() == CExtraGroup::DURATION)
+        keypad->SetTransDur(CExtraGroup::NO_DURATION);
+    CKeyGroup* const keyers = panelKeys().has.keyerOfMenu == isOfMenu ? CKeyGroup::GetInstance(section) : nullptr;
+    if (keyers != nullptr)
+        keyers->follow();
+}
+
+unsigned followMEs()
+{
+    constexpr int UNKNOWN = -1;
+    static std::array shown{UNKNOWN, UNKNOWN, UNKNOWN, UNKNOWN, UNKNOWN};
+    unsigned changed = 0;
+    for (int row = 0; row <= MENU_PANEL; ++row) {
+        const int now = panelState().shownME(row), before = std::exchange(shown[row], now);
+        if (now == before || before == UNKNOWN)
+            continue;
+        leaveME(row);
+        changed |= 1u << row;
+    }
+    return changed;
 }
 
 void DriveMEDelegation()
 {
-    const TControlPanel& chosen = panelState().chosen;
-    for (int row = 0; row < PANEL_ROWS; ++row) {
-        const u8 me = chosen.meDelegation[row];
-        for (const auto kind : {electronics::DSK, electronics::TRANSITION, electronics::BUSES})
-            enable(row, kind, me);
-        enable(row, electronics::KEYPAD, row == 0 && panelKeys().has.keypadOfMenu ? chosen.norvexYMPDelegation : me);
-        enable(row, electronics::KEYER, row == 0 && panelKeys().has.keyerOfMenu ? chosen.norvexYMPDelegation : me);
-    }
+    followMEs();
     if (!hasMenuPanel())
         return;
+    const u8 me = panelState().shownME(MENU_PANEL);
     if (CTrackballGroup* const positioner = CTrackballGroup::GetInstance())
-        positioner->DelegateME(chosen.norvexYMPDelegation);
-    CAutoDelegation::DelegateToYMenu({chosen.norvexYMPDelegation});
+        positioner->DelegateME(me);
+    CAutoDelegation::DelegateToYMenu({me});
 }
 
 u8 GetBusME(int row)
 {
     constexpr u8 ALONE = 0xFF;
-    const u8 me = panelState().chosen.meDelegation[row];
+    const u8 me = panelState().shownME(row);
     const CAppSettings* const settings =
         me == CD_HALF_ME ? CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS) : PDataBaseEntry();
     const bool isCoupled = settings != nullptr && settings->appSet().halfMeCoupleMode == 1;

@@ -7,7 +7,11 @@
 inline constexpr int PANEL_ROWS = 4;  // that the panel remembers; a small one has fewer
 
 void DelegateME(int row, u8 me);  // with 0xFF the row shows none, and is off
-void DriveMEDelegation();         // switches all sections on and off again by what the panel remembers
+
+// What a row shows follows from what was chosen and from what is there. Either may have changed: what belongs to the
+// M/E goes along. Answers a bit for each row that shows another one, the last for the menu panel.
+unsigned followMEs();
+void DriveMEDelegation();  // leads positioner and menu to the M/E of the menu panel
 
 // The M/E whose buses the row shows: that of the row, unless it is the half M/E and coupled to another one.
 u8 GetBusME(int row);

@@ -474,12 +474,7 @@ bool CControlAreaGroup::OnShowState()
 
 // --- rows of the panel ---------------------------------------------------------------------------------------------
 
-u8 CMEControlAreaGroup::GetMyCD() const { return panelState().chosen.meDelegation[row]; }
-
-bool CMEControlAreaGroup::IsGroupEnabled() const
-{
-    return GetMyCD() <= CD_HALF_ME && CControlAreaGroup::IsGroupEnabled();
-}
+u8 CMEControlAreaGroup::GetMyCD() const { return panelState().shownME(row); }
 
 bool CMEControlAreaGroup::IsLayeredMode() const { return IsGroupEnabled() && CControlpanelState::IsLayered(GetMyCD()); }
 

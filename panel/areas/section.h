@@ -113,7 +113,6 @@ public:
     {
     }
 
-    bool IsGroupEnabled() const override;
     u8 GetMyCD() const override;
     std::string shownMe() const override;
 

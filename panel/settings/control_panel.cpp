@@ -1,8 +1,8 @@
 #include "panel/settings/control_panel.h"
 
 #include "com/core/shared_numbers.h"
-#include "com/messages/command.h"
 #include "com/core/database.h"
+#include "com/messages/command.h"
 #include "com/core/event_manager.h"
 #include "com/core/panel.h"
 #include "com/network/addresses.h"
@@ -240,8 +240,9 @@ void CMpControlPanel::answerDelegation(CVideoObjectMsg& msg, const Keyword&) { a
 
 void CMpControlPanel::answerRows(CVideoObjectMsg& msg, const Keyword& row)
 {
-    const TControlPanel& now = record<TControlPanel>();
-    const auto values = byPanelRow(row.kw == MEDelegation ? now.meDelegation : now.memoDelegation);
+    const CControlpanelState& state = panelState();
+    const u8 mes[] = {state.shownME(0), state.shownME(1), state.shownME(2), state.shownME(3)};
+    const auto values = byPanelRow(row.kw == MEDelegation ? mes : state.chosen.memoDelegation);
     answer(msg, std::span(values).first(panelKeys().rows));
 }
 
@@ -259,64 +260,32 @@ void CMpControlPanel::checkMemories(CVideoObjectMsg& msg, const Keyword& row)
         record<TControlPanel>().memoDelegation[0] = 0;
 }
 
-bool CMpControlPanel::mayShow(int row, u8 me) const
-{
-    return CSystem::GetInstance()->MEAvailable(me) && CDataBase::GetInstance()->HasVideoObjectInAppli({me, 1}) &&
-           panelState().IsMEDelEnabled(row, me);
-}
-
-static bool isRowOfMenu(int row) { return panelKeys().has.rowOfMenu && row == 0; }
-
 void CMpControlPanel::delegateME(CVideoObjectMsg& msg, const Keyword& row)
 {
     Reader data(msg.data);
     const int place = data.rest().empty() ? -1 : recordRow(data.take<u8>());
     const u8 me = Reader(data).take<u8>();
-    const bool isAllowed = me > CD_HALF_ME || mayShow(panelKeys().has.rowOfMenu ? MENU_PANEL : place, me);
+    const bool isRowOfMenu = panelKeys().has.rowOfMenu;  // its one row shows the M/E of the menu panel
+    const bool isAllowed =
+        me > CD_HALF_ME || panelState().mayShow(isRowOfMenu ? CControlpanelState::MENU_PANEL : place, me);
     if (place < 0 || data.rest().empty() || !isAllowed)
         return msg.refuse();
     apply(row, msg, data, place);
-    const u8 shown = record<TControlPanel>().meDelegation[place];
-    if (isRowOfMenu(place))
-        CAutoDelegation::DelegateToYMenu({shown});
+    const u8 next = record<TControlPanel>().meDelegation[place];
+    if (isRowOfMenu)
+        CAutoDelegation::DelegateToYMenu({next});
     else
-        DelegateME(place, shown);
-}
-
-u8 CMpControlPanel::firstFor(int row) const
-{
-    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
-        if (mayShow(row, me))
-            return me;
-    return NONE;
+        DelegateME(place, next);
 }
 
 bool CMpControlPanel::CheckMEDelegation()
 {
-    TControlPanel& now = record<TControlPanel>();
-    bool isChanged = false;
-    const auto change = [&](int row, u8 me) {
-        DelegateME(row, me);
-        if (isRowOfMenu(row))
-            CAutoDelegation::DelegateToYMenu({me});
-        isChanged = true;
-    };
-    for (int row = 0; row < 4; ++row)
-        if (!mayShow(row, now.meDelegation[row]))
-            change(row, firstFor(row));
-    if (!mayShow(MENU_PANEL, now.norvexYMPDelegation)) {
-        const u8 first = firstFor(MENU_PANEL);
-        isChanged = true;
-        // The touch screen's pages go there too, and the positioner.
-        if (first == NONE || !CAutoDelegation::DelegateToYMenu({first})) {
-            now.norvexYMPDelegation = first != NONE ? first : 0;
-            if (panelKeys().has.rowOfMenu)
-                change(0, first);
-        }
-    }
-    if (isChanged)
+    const unsigned changed = followMEs();
+    if ((changed >> CControlpanelState::MENU_PANEL & 1) != 0)
+        DriveMEDelegation();
+    if (changed != 0)
         CCommandSender().Send(TO_SIDE_PANEL, AC_READ, address, MEDelegation);
-    return isChanged;
+    return changed != 0;
 }
 
 // --- what the menu lets the panel's digipots do --------------------------------------------------------------------

@@ -18,11 +18,8 @@ public:
     using CVideoObject::RecallExtra;
     bool OnShowState() override;
 
-    // Rows whose M/E is not there, is of another application or may not be chosen show another one. True: one did.
+    // What the rows and the menu panel can show may have changed. True: one shows another M/E, or its own again.
     bool CheckMEDelegation();
-
-    static constexpr int MENU_PANEL = 4;  // as a row
-    bool mayShow(int row, u8 me) const;
 
     void KeyPressed(int key);  // of the transport or the keypad, typed for the side panel
 
@@ -49,7 +46,6 @@ private:
     void stepMenuTable(CVideoObjectMsg& msg, const Keyword&);
     void moveMenuPicture(CVideoObjectMsg& msg, const Keyword& row);
 
-    u8 firstFor(int row) const;
     void systemOptionsChanged(Arg, Arg, Arg);
 
     std::array<u8, 5> lastDelegation{};  // that was asked for: section, class code, instance code, keyword, option

@@ -2,8 +2,10 @@
 
 #include "com/core/database.h"
 #include "com/core/shared_numbers.h"
+#include "com/model/keyer.h"
 #include "com/logs/error_log.h"
 #include "com/state/state_area.h"
+#include "com/system/system.h"
 #include "com/model/transition.h"
 #include "panel/areas/keyer/equipment.h"
 #include "panel/hardware/model.h"
@@ -111,15 +113,34 @@ static void assignBit(auto& word, int bit, bool on)
     word = static_cast<std::remove_cvref_t<decltype(word + 0)>>(on ? word | mask : word & ~mask);
 }
 
-bool CControlpanelState::IsGroupEnabled(int section) const
+// The row whose M/E a section works on. Larger panels have one keyer section and one keypad, for the M/E of the menu.
+static int rowOfSection(int section)  // -1: it belongs to no row
 {
-    return now.isLocked == 0 && (chosen.groupEnabled[section >> 3 & 15] >> (section & 7) & 1) != 0;
+    const int row = section >> 4;
+    const auto kind = static_cast<electronics::Section>(section & 15);
+    const auto of = [row](bool isOfMenu) { return row == 0 && isOfMenu ? CControlpanelState::MENU_PANEL : row; };
+    switch (row < 4 ? kind : electronics::AUX) {
+    case electronics::BUSES:
+    case electronics::TRANSITION:
+        return row;
+    case electronics::DSK:
+        return row == 0 ? row : -1;
+    case electronics::KEYER:
+        return of(panelKeys().has.keyerOfMenu);
+    case electronics::KEYPAD:
+        return of(panelKeys().has.keypadOfMenu);
+    default:
+        return -1;
+    }
 }
 
-void CControlpanelState::SetGroupEnabled(int section, bool on)
+bool CControlpanelState::IsGroupEnabled(int section) const
 {
-    u8& byte = chosen.groupEnabled[section >> 3 & 15];
-    byte = static_cast<u8>(on ? byte | 1 << (section & 7) : byte & ~(1 << (section & 7)));
+    if (now.isLocked != 0)
+        return false;
+    if (const int row = rowOfSection(section); row >= 0)
+        return shownME(row) <= CD_HALF_ME;
+    return (chosen.groupEnabled[section >> 3 & 15] >> (section & 7) & 1) != 0;
 }
 
 bool CControlpanelState::IsGangMode(int number) const
@@ -137,6 +158,26 @@ bool CControlpanelState::IsMEDelEnabled(int row, int button) const
 {
     const bool isThere = row >= 0 && row < 5 && button >= 0 && button < 5;
     return isThere && (application->meDelEnableMask >> (5 * row + button) & 1) != 0;
+}
+
+static bool isThere(u8 me)
+{
+    return CSystem::GetInstance()->MEAvailable(me) && CDataBase::GetInstance()->HasVideoObjectInAppli({me, 1});
+}
+
+bool CControlpanelState::mayShow(int row, u8 me) const { return isThere(me) && IsMEDelEnabled(row, me); }
+
+u8 CControlpanelState::shownME(int row) const
+{
+    if (row == 0 && panelKeys().has.rowOfMenu)  // its one row shows the M/E of the menu
+        row = MENU_PANEL;
+    const u8 me = row == MENU_PANEL ? chosen.norvexYMPDelegation : chosen.meDelegation[row];
+    if (me > CD_HALF_ME || mayShow(row, me))
+        return me;
+    for (u8 first = CD_PP; first <= CD_HALF_ME; ++first)
+        if (mayShow(row, first))
+            return first;
+    return NONE;
 }
 
 TControlPanel::MaKE& CControlpanelState::maKE(int row)
@@ -185,7 +226,7 @@ bool CControlpanelState::IsPstAbovePgm(int row) const
     enum : u8 { PROGRAM_ABOVE, PRESET_ABOVE, WITH_THE_LEVER };
     if (row < 0 || row > 3 || environment->pgmPstMode != WITH_THE_LEVER)
         return row >= 0 && row <= 3 && environment->pgmPstMode == PRESET_ABOVE;
-    return transitionValue(chosen.meDelegation[row], CTransi::FaderDirection) != 0;
+    return transitionValue(shownME(row), CTransi::FaderDirection) != 0;
 }
 
 // --- what a key delegation button stands for -----------------------------------------------------------------------
@@ -239,6 +280,15 @@ CControlpanelState::KeyTarget CControlpanelState::GetKeyTarget(int row, u8 me, i
     const KeyerButtons& keyers = pick(isPP ? hasKey4 : row == 0 ? isShiftable : IsLayered(me) || hasKey4);
     const KeyerButtons& components = pick(isPP ? IsLayered(me) || hasKey4 : isShiftable);
     return {me, keyers.co[button], components.ci[button]};
+}
+
+int CControlpanelState::keyDelegation(int row) const
+{
+    const int last = chosen.keyDelegation[row][IsKeyDelegationShifted(row)];
+    if (isThere(static_cast<u8>(last / KEYERS_OF_ME)))
+        return last;
+    const KeyTarget first = GetKeyTarget(row, shownME(row == 0 && panelKeys().has.keyerOfMenu ? MENU_PANEL : row), 0);
+    return first.cd <= CD_HALF_ME ? KEYERS_OF_ME * first.cd + first.co - FIRST_KEYER : last;
 }
 
 // --- calibration, menu panel, names --------------------------------------------------------------------------------

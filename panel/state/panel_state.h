@@ -27,10 +27,15 @@ public:
 
     // --- what follows from several values ---
 
-    bool IsGroupEnabled(int section) const;  // a locked panel has none
-    void SetGroupEnabled(int section, bool on);
-    bool IsGangMode(int number) const;  // 0 to 63
+    bool IsGroupEnabled(int section) const;  // a locked panel has none, a row without an M/E none of its own
+    bool IsGangMode(int number) const;       // 0 to 63
     void SetGangMode(int number, bool on);
+
+    // The M/E that a row works on, or the menu panel. While the chosen one isn't there, or may not be shown, it is the
+    // first that is; the choice itself stays. 0xFF: none.
+    u8 shownME(int row) const;
+    static constexpr int MENU_PANEL = 4;  // as a row
+    bool mayShow(int row, u8 me) const;
     bool IsMEDelEnabled(int row, int button) const;
 
     TControlPanel::MaKE& maKE(int row);
@@ -40,8 +45,10 @@ public:
     bool IsPstAbovePgm(int row) const;  // the first row of keys is that of the preset bus
     bool IsKeyPPDelShiftable() const;
     bool IsKeyDelegationShifted(int row) const;
-    // The keyer that the row's keyer section works on: KEYERS_OF_ME * M/E + its number.
-    u8& keyDelegation(int row) { return chosen.keyDelegation[row][IsKeyDelegationShifted(row)]; }
+    // The keyer that the row works on: KEYERS_OF_ME * M/E + its number. While the M/E of the chosen one isn't there, it is
+    // the first keyer of the row's M/E.
+    int keyDelegation(int row) const;
+    u8& chosenKeyer(int row) { return chosen.keyDelegation[row][IsKeyDelegationShifted(row)]; }
     struct KeyTarget {
         u8 cd, co, ci;  // 0xFF: none
     };

@@ -120,7 +120,7 @@ void CXBarPPGroup::SetKeyDelegation(int delegation, Hunt hunt)
     if (isKeyer && isNorvexPanel())
         chosen.xBarKeyMaKEDelegation[row] = static_cast<u8>(isHeldSplit ? use - LEVELS : use);
     else if (isKeyer)
-        panelState().keyDelegation(row) = static_cast<u8>(use / PER_KEYER);
+        panelState().chosenKeyer(row) = static_cast<u8>(use / PER_KEYER);
 
     const bool isSource = isKeyer || destination.has(delegation);
     const int found = hunt == toSource && isSource && panelState().personal->sourceHuntingEnabled != 0

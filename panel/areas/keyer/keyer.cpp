@@ -1,6 +1,7 @@
 #include "panel/areas/keyer/keyer.h"
 
 #include "com/core/event_manager.h"
+#include "com/core/phases.h"
 #include "com/model/keyer.h"
 #include "com/model/me_settings.h"
 #include "com/model/transition.h"
@@ -11,10 +12,13 @@
 #include "panel/hardware/router.h"
 #include "platform/io/io.h"
 
+#include <utility>
+
 static constexpr int KEYS_OF_LEVEL = 4;
 
 CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, electronics::KEYER, KEYERS)
 {
+    followed = panelState().chosenKeyer(row);
     CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_PANEL_LAYERED, {this, &CKeyGroup::layersChanged});
 }
 
@@ -39,7 +43,7 @@ const char* CKeyGroup::GetName() const
 u8 CKeyGroup::GetMyCD() const
 {
     const bool isOfMenuPanel = row == 0 && panelKeys().has.keyerOfMenu;
-    return isOfMenuPanel ? panelState().chosen.norvexYMPDelegation : CMEControlAreaGroup::GetMyCD();
+    return isOfMenuPanel ? panelState().shownME(CControlpanelState::MENU_PANEL) : CMEControlAreaGroup::GetMyCD();
 }
 
 // --- which keys choose which keyer -----------------------------------------------------------------------------------
@@ -107,16 +111,14 @@ int CKeyGroup::GetDelegationFromCdCo(const TDelegation& object) const
     return object.cd <= CD_HALF_ME && number >= 0 && number < KEYERS_OF_ME ? KEYERS_OF_ME * object.cd + number : -1;
 }
 
-// The one that was chosen last, while it is there and has a key. Otherwise the first one.
+// The row may work on a keyer that isn't in use, or that the section has no key for.
 int CKeyGroup::GetDelegation(int) const
 {
-    const int chosen = panelState().keyDelegation(row), buttons = row == 0 ? 2 * KEYS_OF_LEVEL : KEYS_OF_LEVEL;
-    const TCmdDestObj keyer = GetCdCoFromDelegation(chosen, 0).address();
+    const int now = panelState().keyDelegation(row), buttons = row == 0 ? 2 * KEYS_OF_LEVEL : KEYS_OF_LEVEL;
     for (int button = 0; button < buttons; ++button)
-        if (keyerOn(button) == keyer && isKeyerInUse(keyer))
-            return chosen;
-    const auto [cd, co] = keyerOn(0);
-    return GetDelegationFromCdCo({cd, co});
+        if (const TCmdDestObj keyer = keyerOn(button); GetDelegationFromCdCo(keyer) == now && isKeyerInUse(keyer))
+            return now;
+    return GetDelegationFromCdCo(keyerOn(0));
 }
 
 bool CKeyGroup::SetDelegation(const TDelegation& to)
@@ -126,6 +128,7 @@ bool CKeyGroup::SetDelegation(const TDelegation& to)
         return false;
     const TCmdDestObj old = GetCdCoFromDelegation(panelState().keyDelegation(row), 0).address();
     choose(keyer);
+    followed = keyer;
     followPreview(old, to.address());
     return true;
 }
@@ -139,29 +142,34 @@ void CKeyGroup::choose(int keyer)
     u8& level = panelState().chosen.keyDelegationLevel[0];
     for (int turn = 0; turn < LEVELS && hasLevels && !isOnLevel(object); ++turn)
         level = level == 0;
-    panelState().keyDelegation(row) = static_cast<u8>(keyer);
+    panelState().chosenKeyer(row) = static_cast<u8>(keyer);
 }
 
 // Where one section serves the whole panel, those of the other rows have no keys, and leave the previews alone.
+bool CKeyGroup::isServing() const { return IsGroupEnabled() && (row == 0 || !panelKeys().has.keyerOfMenu); }
+
 void CKeyGroup::settle()
 {
-    if (row != 0 && panelKeys().has.keyerOfMenu)
-        return;
-    const int now = GetDelegation(0), chosen = panelState().keyDelegation(row);
-    if (!IsGroupEnabled() || now < 0 || now == chosen)
-        return;
-    const TDelegation keyer = GetCdCoFromDelegation(now, 0);
-    const TCmdDestObj old = GetCdCoFromDelegation(chosen, 0).address();
-    if (valueOf(old, CKey::KeyPreview) != 0 || defaultPreviewOf(keyer.cd) == 1)
-        SetDelegation(keyer);
-    else
+    if (const int now = GetDelegation(0); isServing() && now >= 0)
         choose(now);
+    follow();
 }
 
-// Of another M/E it may not be known yet which keyers are in use, as while the panel starts.
+void CKeyGroup::follow()
+{
+    const int now = GetDelegation(0);
+    if (!isServing() || now < 0 || now == followed)
+        return;
+    const TCmdDestObj keyer = GetCdCoFromDelegation(now, 0).address();
+    const TCmdDestObj old = GetCdCoFromDelegation(std::exchange(followed, now), 0).address();
+    if (valueOf(old, CKey::KeyPreview) != 0 || defaultPreviewOf(keyer.cd) == 1)
+        followPreview(old, keyer);
+}
+
+// Somebody has taken a keyer out of use. While the panel attaches, it only hears again how the layers are.
 void CKeyGroup::layersChanged(Arg me, Arg, Arg)
 {
-    if (me == panelState().keyDelegation(row) / KEYERS_OF_ME)
+    if (operationPhase == OP_NORMAL && me == panelState().keyDelegation(row) / KEYERS_OF_ME)
         settle();
 }
 

@@ -40,8 +40,8 @@ public:
     const char* GetName() const override;
     bool OnShowState() override;
 
-    // Stays with a keyer that is there: after the row has changed its M/E, or the M/E its keyers.
-    void settle();
+    void settle();  // on a keyer of the M/E that the operator has led the row to
+    void follow();  // to the keyer that it works on now, whoever has changed that: its preview goes along
 
     // --- the keys that choose a keyer ---
 
@@ -70,10 +70,12 @@ public:
     u8 nextFadePriority = 0, nextPreviewPriority = 0;
 
 private:
+    bool isServing() const;
     void choose(int keyer);  // and shows the level on which it has a key
     void layersChanged(Arg me, Arg, Arg);
     void followPreview(TCmdDestObj old, TCmdDestObj now) const;
 
+    int followed;  // the keyer whose preview went along last
     std::array<bool, KEYERS> chromaSelect{};
 };
 

@@ -437,9 +437,9 @@ static void CmdFunc_2nd(Section& section, const Touch& touch)
     const int first = section.firstOn(level == 0);
     if (first < 0)
         return;
-    const u8 before = panelState().keyDelegation(0);
+    const auto before = static_cast<u8>(panelState().keyDelegation(0));
     level = level == 0;
-    u8& chosen = panelState().keyDelegation(0);
+    u8& chosen = panelState().chosenKeyer(0);
     const bool isThere = section.isOnLevel(section.GetCdCoFromDelegation(chosen, 0).address());
     const u8 next = isThere ? chosen : static_cast<u8>(first);
     if (mayDelegate(touch)) {

@@ -100,13 +100,13 @@ CExtraGroup::Mode CExtraGroup::mode() const
 
 u8 CExtraGroup::GetMyCD() const
 {
-    return row == 0 && panelKeys().has.keypadOfMenu ? panelState().chosen.norvexYMPDelegation
+    return row == 0 && panelKeys().has.keypadOfMenu ? panelState().shownME(CControlpanelState::MENU_PANEL)
                                                     : CMEControlAreaGroup::GetMyCD();
 }
 
 u8 CExtraGroup::effectsMe() const
 {
-    return panelKeys().has.fullKeypads ? GetMyCD() : panelState().chosen.norvexYMPDelegation;
+    return panelKeys().has.fullKeypads ? GetMyCD() : panelState().shownME(CControlpanelState::MENU_PANEL);
 }
 
 bool CExtraGroup::enter(Mode next, Following following)

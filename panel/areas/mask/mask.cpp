@@ -65,8 +65,8 @@ bool CMaskGroup::SetDelegation(const TDelegation& to)
 bool CMaskGroup::HasMask(int mask) const
 {
     const TCmdDestObj keyer = GetCdCoFromDelegation(mask, 0).address();
-    return mask >= 0 && mask < MASKS && panelState().chosen.meDelegation[keyer.cd] <= CD_HALF_ME &&
-           panelState().IsGroupEnabled(keyer.cd << 4 | electronics::KEYER) && hasMask(keyer);
+    return mask >= 0 && mask < MASKS && panelState().IsGroupEnabled(keyer.cd << 4 | electronics::KEYER) &&
+           hasMask(keyer);
 }
 
 // --- what follows a key ----------------------------------------------------------------------------------------------

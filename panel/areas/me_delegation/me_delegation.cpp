@@ -32,12 +32,11 @@ static void CmdFunc_Deleg(CMEDelegationGroup& section, const Touch& touch)
     u8 me = assigned(row, touch);
     const CSystem& system = *CSystem::GetInstance();
     if (system.IsNorvexMF() && system.MEAvailable(CD_ME3) && system.MEAvailable(CD_HALF_ME) &&
-        panelState().chosen.meDelegation[row] == me)
+        panelState().shownME(row) == me)
         me = CD_HALF_ME;
     if (section.traces(CMEDelegationGroup::TRACE_KEYS))
         DebugPrint("Medel : cpidx=%d mfme=%d\n", row, me);
-    const CMpControlPanel* const panel = CMpControlPanel::find();
-    if (panel == nullptr || !panel->mayShow(row, me))
+    if (!panelState().mayShow(row, me))
         return;
     DelegateME(row, me);
     CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, PanelObject::ADDRESS, PanelObject::MEDelegation);
@@ -45,26 +44,26 @@ static void CmdFunc_Deleg(CMEDelegationGroup& section, const Touch& touch)
 
 static void CmdFunc_KeyDeleg(const Touch& touch)
 {
-    const u8 me = assigned(CMpControlPanel::MENU_PANEL, touch);
-    const bool isShown = panelState().chosen.norvexYMPDelegation == me;
+    const u8 me = assigned(CControlpanelState::MENU_PANEL, touch);
+    const bool isShown = panelState().shownME(CControlpanelState::MENU_PANEL) == me;
     CAutoDelegation::DelegateToYMenu({isShown ? u8{CD_HALF_ME} : me});
 }
 
 static bool isShown(const Place& place)
 {
     const int row = rowOf(place);
-    return isFitted(place) && panelState().chosen.meDelegation[row] == assigned(row, place);
+    return isFitted(place) && panelState().shownME(row) == assigned(row, place);
 }
 static bool isOnMenuPanel(const Place& place)
 {
-    return panelState().chosen.norvexYMPDelegation == assigned(CMpControlPanel::MENU_PANEL, place);
+    return panelState().shownME(CControlpanelState::MENU_PANEL) == assigned(CControlpanelState::MENU_PANEL, place);
 }
 
 static const char* meOfRow(const Place& place)
 {
     return isFitted(place) ? nameOfMe(assigned(rowOf(place), place)) : "";
 }
-static const char* meOfMenu(const Place& place) { return nameOfMe(assigned(CMpControlPanel::MENU_PANEL, place)); }
+static const char* meOfMenu(const Place& place) { return nameOfMe(assigned(CControlpanelState::MENU_PANEL, place)); }
 
 // The panel's rows count from the top, and the first keys serve the lowest one.
 static std::string rowName(const Place& place)

@@ -18,7 +18,7 @@
 static int dp_cmddebug = 0;  // prints each command of a digipot
 SHELL_VARIABLE(dp_cmddebug);
 
-static constexpr int MENU_PANEL = CMpControlPanel::MENU_PANEL;
+static constexpr int MENU_PANEL = CControlpanelState::MENU_PANEL;
 
 static void tellMenu(u8 kw) { send(event(kw).to(PanelObject::ADDRESS).by(TO_SELF), 1); }
 
@@ -77,11 +77,11 @@ static void CmdFunc_YMP_Delegation(CYMenuGroup& section, const Touch& touch)
     const u8 me = meOf(touch.index);
     if (me > CD_HALF_ME || copyMe(section, touch))
         return;
-    const bool isShown = me == panelState().chosen.norvexYMPDelegation;
+    const bool isShown = me == panelState().shownME(MENU_PANEL);
     CAutoDelegation::DelegateToYMenu({isShown ? u8{CD_HALF_ME} : me});
 }
 
-static Lamp isMenuMe(const Place& place) { return Lamp(panelState().chosen.norvexYMPDelegation == meOf(place.index)); }
+static Lamp isMenuMe(const Place& place) { return Lamp(panelState().shownME(MENU_PANEL) == meOf(place.index)); }
 
 static const char* meName(const Place& place) { return nameOfMe(meOf(place.index)); }
 

@@ -287,7 +287,7 @@ static void CmdFunc_DelDPM(Section& section, const Touch&)
 // External keyers have no wipe of their own: the positioner stays where it was, and the page opens all the same.
 static void chooseWipe(Section& section, u8 instance)
 {
-    const u8 me = panelState().chosen.norvexYMPDelegation;
+    const u8 me = panelState().shownME(CControlpanelState::MENU_PANEL);
     section.choose(section.GetDelegationFromCdCo({me, instance, CWipe::PositionH}));
     CAutoDelegation::DelegateToYMenu({me, instance, MID_WIPES});
 }

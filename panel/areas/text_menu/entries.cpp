@@ -71,7 +71,7 @@ constexpr Entry::Own ROWS_ME{
         [](int row) {
             constexpr int HALF_ME = 4, NO_ME = 5;
             const int place = recordRow(row);
-            const u8 me = panelState().chosen.meDelegation[place];
+            const u8 me = panelState().shownME(place);
             return !panelState().IsGroupEnabled(place << 4) && me <= CD_HALF_ME ? HALF_ME : std::min<int>(me, NO_ME);
         },
     .send =

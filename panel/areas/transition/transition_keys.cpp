@@ -458,7 +458,7 @@ void CmdFunc_Loop(Section& section, const Touch& touch)
 // The row changes to the half M/E and back, and the menu panel goes with it.
 void switchHalfMe(Section& section, const Touch&)
 {
-    constexpr int MENU_PANEL = 4;
+    constexpr int MENU_PANEL = CControlpanelState::MENU_PANEL;
     TControlPanel& chosen = panelState().chosen;
     const u8 me = section.GetMyCD();
     const bool isBack = me == CD_HALF_ME;
@@ -469,13 +469,13 @@ void switchHalfMe(Section& section, const Touch&)
     const u8 target = isBack ? chosen.halfMEOriDelegME[section.row] : u8{CD_HALF_ME};
     if (!panelState().IsMEDelEnabled(panelKeys().has.rowOfMenu ? MENU_PANEL : section.row, target))
         return;
-    const bool isMenuBack = chosen.norvexYMPDelegation == CD_HALF_ME;
+    const u8 menuMe = panelState().shownME(MENU_PANEL);
     if (!isBack)
         chosen.halfMEOriDelegME[section.row] = me;
-    if (isBack && isMenuBack) {
+    if (isBack && menuMe == CD_HALF_ME) {
         CAutoDelegation::DelegateToYMenu({chosen.halfMEOriDelegMEYMP});
-    } else if (!isBack && !isMenuBack && panelState().IsMEDelEnabled(MENU_PANEL, CD_HALF_ME)) {
-        chosen.halfMEOriDelegMEYMP = chosen.norvexYMPDelegation;
+    } else if (!isBack && menuMe != CD_HALF_ME && panelState().IsMEDelEnabled(MENU_PANEL, CD_HALF_ME)) {
+        chosen.halfMEOriDelegMEYMP = menuMe;
         CAutoDelegation::DelegateToYMenu({CD_HALF_ME});
     }
     DelegateME(section.row, target);

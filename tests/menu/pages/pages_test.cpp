@@ -157,7 +157,7 @@ TEST(Pages, FollowThePanel)
         menu.home().ToggleMenuLock();
 
         worksOn(CD_ME1, 0x22, MID_KEY_MODE);
-        constexpr int ME1_OF_MENU = 5 * CMpControlPanel::MENU_PANEL + CD_ME1;
+        constexpr int ME1_OF_MENU = 5 * CControlpanelState::MENU_PANEL + CD_ME1;
         panelState().application->meDelEnableMask = panelState().application->meDelEnableMask & ~(1 << ME1_OF_MENU);
         EXPECT_TRUE(CMpControlPanel::find()->CheckMEDelegation());
         settle(menu.application);

@@ -106,36 +106,37 @@ TEST_F(AutoDelegation, OpensAPageOfTheMenuPanelOnce)
 // Larger panels have one keyer section and one keypad: for the M/E of the menu, also when the first row shows none.
 TEST_F(AutoDelegation, WakesTheSectionsThatFollowTheMenuPanel)
 {
-    constexpr int MODEL_30 = 14, KEYER = 0x02, KEYPAD = 0x03;
+    constexpr int MODEL_30 = 14, BUSES = 0x00, KEYER = 0x02, KEYPAD = 0x03;
     std::ofstream(folder + "/board.ini") << "type = " << MODEL_30 << '\n';
     runPanel([] {
         const Ears ears;
-        for (const int section : {KEYER, KEYPAD})
-            panelState().SetGroupEnabled(section, false);
-        EXPECT_TRUE(CAutoDelegation::DelegateToYMenu({2}));
+        DelegateME(0, 0xFF);
+        EXPECT_FALSE(panelState().IsGroupEnabled(BUSES));
         EXPECT_TRUE(panelState().IsGroupEnabled(KEYER) && panelState().IsGroupEnabled(KEYPAD));
+        EXPECT_TRUE(CAutoDelegation::DelegateToYMenu({2}));
 
         CAutoDelegation::GetAndResetYMenuDelegation();
-        panelState().application->meDelEnableMask = ~(1u << (5 * CMpControlPanel::MENU_PANEL + 2));
-        EXPECT_TRUE(CMpControlPanel::find()->CheckMEDelegation());
-        EXPECT_EQ(panelState().chosen.norvexYMPDelegation, CD_PP);
-        EXPECT_EQ(CAutoDelegation::GetAndResetYMenuDelegation().cd, CD_PP) << "the pages go there too";
+        const auto mayShow = [](u32 mes, u8 shown) {
+            panelState().application->meDelEnableMask = mes;
+            EXPECT_TRUE(CMpControlPanel::find()->CheckMEDelegation());
+            EXPECT_EQ(panelState().shownME(CControlpanelState::MENU_PANEL), shown);
+            EXPECT_EQ(CAutoDelegation::GetAndResetYMenuDelegation().cd, shown) << "the pages go there too";
+        };
+        mayShow(~(1u << (5 * CControlpanelState::MENU_PANEL + 2)), CD_PP);
+        mayShow(~0u, CD_ME2);
     });
 }
 
-// Its one row was left without an M/E, while the menu stayed on the first one.
-TEST_F(AutoDelegation, WakesTheRowOfASmallPanelAfterARestart)
+TEST_F(AutoDelegation, KeepsTheRowOfASmallPanelOnTheMeOfItsMenu)
 {
     constexpr int MODEL_26 = 10, BUSES = 0x00;
     std::ofstream(folder + "/board.ini") << "type = " << MODEL_26 << '\n';
     runPanel([] {
-        CMpControlPanel& panel = *CMpControlPanel::find();
-        send(panel, CMpControlPanel::MEDelegation, {0, 0xFF});
-        DriveMEDelegation();
-        EXPECT_FALSE(panelState().IsGroupEnabled(BUSES));
-        EXPECT_TRUE(panel.CheckMEDelegation());
-        EXPECT_EQ(panelState().chosen.meDelegation[0], CD_PP);
-        EXPECT_TRUE(panelState().IsGroupEnabled(BUSES));
+        for (const u8 me : {u8{0xFF}, u8{CD_ME1}}) {
+            send(*CMpControlPanel::find(), CMpControlPanel::MEDelegation, {0, me});
+            EXPECT_EQ(panelState().shownME(0), me <= CD_HALF_ME ? me : u8{CD_PP});
+            EXPECT_TRUE(panelState().IsGroupEnabled(BUSES));
+        }
     });
 }
 

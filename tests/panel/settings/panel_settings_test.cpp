@@ -178,7 +178,7 @@ TEST_F(PanelTest, TheMenuAndOtherPanelsWorkThePanel)
         send(application(), CMpCpApplication::MEDelEnableMask, {0xFF, 0x7F, 0xFF, 1});  // no PP in row 3
         now.meDelegation[3] = 0;
         EXPECT_TRUE(panel().CheckMEDelegation());
-        EXPECT_EQ(now.meDelegation[3], 1);
+        EXPECT_EQ(std::pair(panelState().shownME(3), now.meDelegation[3]), std::pair(u8{1}, u8{0})) << "he chose it";
         send(panel(), P::MEDelegation, {0, 7});
         EXPECT_EQ(now.meDelegation[0], 0);
 

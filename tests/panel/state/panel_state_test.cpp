@@ -71,12 +71,12 @@ TEST_F(PanelTest, FindsLevelsGangsAndSections)
         EXPECT_EQ(state.xBarLevel(4, DISPLAY_ROW), &state.chosen.auxDisplayLevel);
         EXPECT_EQ(&state.maKE(3), &state.chosen.maKEME3);
         state.chosen.keyDelegationLevel[0] = state.chosen.keyDelegationLevel[1] = 1;  // as a recalled panel may have it
-        EXPECT_EQ(&state.keyDelegation(0), &state.chosen.keyDelegation[0][state.IsKeyPPDelShiftable()]);
-        EXPECT_EQ(&state.keyDelegation(1), &state.chosen.keyDelegation[1][0]) << "only the first row is shifted";
+        EXPECT_EQ(&state.chosenKeyer(0), &state.chosen.keyDelegation[0][state.IsKeyPPDelShiftable()]);
+        EXPECT_EQ(&state.chosenKeyer(1), &state.chosen.keyDelegation[1][0]) << "only the first row is shifted";
         state.SetGangMode(32, true);
         EXPECT_EQ(std::pair(state.chosen.gangModeHigh + 0, state.IsGangMode(0)), std::pair(1u, false));
-        state.SetGroupEnabled(0x7F, false);
-        EXPECT_EQ(std::pair(state.chosen.groupEnabled[15], state.IsGroupEnabled(0x7F)), std::pair(u8{0x7F}, false));
+        state.chosen.groupEnabled[15] = 0x7F;  // as a recalled panel may have it
+        EXPECT_EQ(std::pair(state.IsGroupEnabled(0x7E), state.IsGroupEnabled(0x7F)), std::pair(true, false));
         state.SetYMenuButton(3, true);
         state.SetYMenuButton(3, true);
         EXPECT_EQ(std::pair(state.now.buttonCount[3], state.now.buttonState + 0), std::pair(u8{2}, 8));

@@ -30,7 +30,7 @@ TEST_P(MeDelegation, BringsAnMeToARow)
         EXPECT_FALSE(isLit(FIRST_ROW) || isLit(SECOND_ROW + 1));
 
         // What is not allowed here changes nothing.
-        panelState().application->meDelEnableMask = 0;
+        panelState().application->meDelEnableMask = ~(1u << CD_ME1);
         press(FIRST_ROW);
         look();
         EXPECT_EQ(shown[0], CD_ME2);
