@@ -316,10 +316,14 @@ int CVideoObject::RecallEnvironment(std::span<const u8> stored, unsigned)
 
 // --- in operation ------------------------------------------------------------------------------------------------
 
+// Some keywords hold no value, and change those of others.
 void CVideoObject::ParseMessage(CVideoObjectMsg& msg)
 {
     CMessageTarget::ParseMessage(msg);
-    if (msg.actuates() && msg.kw <= GetLastKeyword() && KeywordType(msg.kw) == 'e')
+    const Keyword* const changed = msg.actuates() && msg.kw <= GetLastKeyword() ? row(msg.kw) : nullptr;
+    const auto isOfInstallation = [this](u8 kw) { return kw != 0 && KeywordType(kw) == 'e'; };
+    if (changed != nullptr &&
+        (isOfInstallation(msg.kw) || std::ranges::any_of(changed->special.alsoMarks, isOfInstallation)))
         AnnounceEnvSettings();
 }
 
