@@ -288,7 +288,7 @@ void CExtraGroup::touch(electronics::Kind control, int number, int value, const 
         return ShowExtraMenu(true);
     const int inMode = satellite != nullptr ? find(*satellite, nameCD()) : mode();
     const bool isForEntry = !Range(EFFECTS_KEY, MACROS_KEY).has(number);
-    if (isForEntry && inMode > MACROS && inMode != SIDE_PANEL_KEYS && inMode != mode())
+    if (value != 0 && isForEntry && inMode > MACROS && inMode != SIDE_PANEL_KEYS && inMode != mode())
         return;
     KeypadEntry* const open = entry(inMode);
     watch(open);

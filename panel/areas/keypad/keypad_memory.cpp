@@ -130,11 +130,11 @@ static void relocate(const Pad& keypad, const Touch& touch)
     }
 }
 
-// Held, the key opens the durations of transitions; alone it opens that of the memory.
+// Held, the key opens the durations of transitions, and the text menu; alone it opens that of the memory.
 static void openDuration(const Pad& keypad, const Touch& touch)
 {
-    if (RegisterEntry* const entry = entryOf(touch);
-        entry != nullptr && touch.value == 0 && panelState().chosen.transDuration[keypad.row] == Pad::NO_DURATION)
+    const bool isAlone = panelState().chosen.transDuration[keypad.row] == Pad::NO_DURATION && !keypad.isTextMenuOpen();
+    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr && touch.value == 0 && isAlone)
         entry->press(Entry::TIME);
 }
 

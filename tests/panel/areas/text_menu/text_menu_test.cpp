@@ -57,6 +57,7 @@ TEST_P(TextMenu, LocksAndUnlocksThePanel)
         EXPECT_EQ(line(), "LockPanel");
         type({Pad::EDIT});
         EXPECT_EQ(Pad::GetInstance(0)->mode(), Pad::APP_MEMORY);
+        EXPECT_EQ(line(), "REG   00") << "the key that opened the menu has opened nothing else";
     });
 }
 
