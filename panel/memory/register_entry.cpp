@@ -702,7 +702,7 @@ std::string RegisterEntry::line(int number) const
     if ((last == STORING || last == CLEARING) && ticks >= SECOND && ticks < 2 * SECOND)
         return printed(last == STORING ? "STORE %02d   ERROR" : "CLEAR %02d   ERROR", index);
     if (state == DURATION)
-        return printed("Transition  %4d", std::clamp(now().autoTime + 0, 0, 9999));
+        return printed("Transition  %4d", std::clamp(duration, 0, 9999));
     if (state == MEMORY_SPACE) {
         const u32 total = now().space[0], used = now().space[1];
         return !isSpaceKnown   ? "GET MEMORY INFO "

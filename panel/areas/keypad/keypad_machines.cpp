@@ -154,6 +154,15 @@ static bool isAnyChannelGanged()
     return false;
 }
 
+// A still is stored from the channel that the line has shown.
+static void take(Pad& keypad, int channel)
+{
+    auto& [what, now, still] = keypad.stills;
+    if (what == Pad::Stills::STORE && now != channel)
+        what = Pad::Stills::STATUS;
+    now = static_cast<u8>(channel);
+}
+
 // With the mode's own key held, digits choose the channel; those that are held together are ganged.
 static void chooseChannel(Pad& keypad, int digit)
 {
@@ -168,7 +177,7 @@ static void chooseChannel(Pad& keypad, int digit)
         setChannelGang(channel, held > 1 && keypad.isHeldWithTouch(channel + 1) && !isCoupledToPrevious(channel));
     if (held > 1 && isCoupledToPrevious(chosen))
         --chosen;
-    keypad.stills.channel = static_cast<u8>(chosen);
+    take(keypad, chosen);
 }
 
 static void nextChannel(Pad& keypad)
@@ -177,7 +186,7 @@ static void nextChannel(Pad& keypad)
         return;
     int next = keypad.stills.channel + 1;
     next += isCoupledToPrevious(next);
-    keypad.stills.channel = static_cast<u8>(next < Channel::COUNT ? next : 0);
+    take(keypad, next < Channel::COUNT ? next : 0);
 }
 
 static void leadToChannel(Pad& keypad)

@@ -7,6 +7,8 @@
 
 #include "com/core/database.h"
 #include "com/core/tasks.h"
+#include "com/devices/ram_recorder.h"
+#include "com/devices/ram_recorder_channel.h"
 #include "com/effects/master.h"
 #include "com/memory/memory.h"
 #include "com/system/system.h"
@@ -27,7 +29,8 @@ namespace {
 using Pad = CExtraGroup;
 enum Layout : int { standard, americanized, both };
 
-constexpr TCmdDestObj EFFECTS{CD_PP, CTEMaster::INSTANCE}, MEMORY{CD_PP, CMemo::INSTANCE};
+constexpr TCmdDestObj EFFECTS{CD_PP, CTEMaster::INSTANCE}, MEMORY{CD_PP, CMemo::INSTANCE},
+    CHANNEL{CD_RECORDER, CRamRecChannel::FIRST_INSTANCE};
 
 // --- steps: a key of the keypad, or something that a colleague does on another panel -------------------------------------
 
@@ -45,7 +48,7 @@ constexpr int A_DIGIT = -1;
 // --- what a line promises ------------------------------------------------------------------------------------------------
 
 // $1 is the first number in the lines, and $2 the second; to the ten of a bank, a digit is added. A % in place of the $
-// stands for the number as a byte. Where a key only moves the keypad, the promise is that of the next lines, after >.
+// stands for the number as a byte, an & for that of a still. Where a key only moves the keypad, the promise is that of the next lines, after >.
 struct Promise {
     Pad::Mode mode;
     Layout layout;
@@ -77,6 +80,9 @@ const Promise PROMISES[] = {
     {Pad::ME_MEMORY, both,         "CLR\\? .(\\d\\d).*",           {Pad::ENTER},            "PP_MEMO 46: %1\n"},
     {Pad::ME_MEMORY, both,         "EDIT\\?.(\\d\\d).*",           {Pad::ENTER},            "PP_MEMO 1 = 01 %1\n"},
     {Pad::ME_MEMORY, both,         "(?:REG |SNAP)..(\\d\\d).*\\|", {Pad::CUT},              "PP_MEMO (1 = 01 %1|65 = )"},
+    {Pad::ME_MEMORY, both,         "Transition +(\\d+).*",         {Pad::ENTER},            "PP_MEMO 24 = $1\n"},
+    {Pad::ME_MEMORY, both,         "(?:INS|   ) .....(\\d\\d).*",  {Pad::ENTER},            "PP_MEMO 33 = .* %1 00\n"},
+    {Pad::ME_MEMORY, both,         "Loop count (\\d+).*",          {Pad::ENTER},            "PP_MEMO 33 = .* %1\n"},
     {Pad::ME_MEMORY, americanized, "(?:REG |SNAP)..(\\d\\d).*\\|", {Pad::ENTER},            "PP_MEMO 3: %1 "},
     {Pad::ME_MEMORY, americanized, ".*\\|PUT (\\d\\d) to (\\d\\d)", {Pad::ENTER},           "PP_MEMO 45: %1 %2\n"},
     {Pad::ME_MEMORY, americanized, ".*\\|GET (\\d\\d) from (\\d\\d)", {Pad::ENTER},         "PP_MEMO 45: %2 %1\n"},
@@ -85,16 +91,22 @@ const Promise PROMISES[] = {
 
     {Pad::MACROS,    both,         "Macro B([1-8])\\d.*",          {A_DIGIT},               ">Macro B$1.*"},
     {Pad::MACROS,    both,         "Record\\?.(\\d\\d).*",         {Pad::ENTER},            ">Recording $1.*"},
-    {Pad::MACROS,    both,         "Delete\\? (\\d\\d).*",         {Pad::ENTER},            ">Macro .$1\\|"},
+    {Pad::MACROS,    both,         "Delete\\? (\\d\\d).*",         {Pad::ENTER},            ">Macro B?$1\\|"},
+
+    {Pad::RECORDER,  both,         "STOR\\? (\\d+).*",             {Pad::ENTER},            " 17 = &1\n"},
+    {Pad::RECORDER,  both,         "CLEAR\\? (\\d+).*",            {Pad::ENTER},            " 18 = &1\n"},
+    {Pad::RECORDER,  both,         ".*\\|Rcl (\\d+).*",            {Pad::CUT},              " 16 = &1\n"},
     // clang-format on
 };
 
 std::string filled(std::string text, const std::vector<int>& numbers)
 {
     for (std::size_t i = 0; i < numbers.size(); ++i)
-        for (const auto& [sign, format] : {std::pair{'$', "%d"}, std::pair{'%', "%02x"}}) {
-            char number[8];
-            std::snprintf(number, sizeof number, text.starts_with('>') ? "%02d" : format, numbers[i]);
+        for (const auto& [sign, format] : {std::pair{'$', "%d"}, std::pair{'%', "%02x"}, std::pair{'&', "%d"}}) {
+            constexpr int STILLS = 0x8000;
+            char number[16];
+            std::snprintf(number, sizeof number, text.starts_with('>') ? "%02d" : format,
+                          numbers[i] + (sign == '&' ? STILLS : 0));
             const std::string place = sign + std::to_string(i + 1);
             for (std::size_t at; (at = text.find(place)) != std::string::npos;)
                 text.replace(at, place.size(), number);
@@ -104,9 +116,9 @@ std::string filled(std::string text, const std::vector<int>& numbers)
 
 class KeypadPromises : public PanelStory, public testing::WithParamInterface<std::pair<Pad::Mode, Layout>> {
 protected:
-    KeypadPromises() : PanelStory(31) {}
+    KeypadPromises() : PanelStory(31) { setup.type = 0x84; }  // with a recorder
 
-    static void second() { taskDelay(210); }
+    static void wait() { taskDelay(110); }  // until the mainframe has answered, and the operator has looked
     static std::string lines() { return line() + '|' + line(padKey(4)); }
 
     template <class... Values>
@@ -130,6 +142,14 @@ protected:
                       : act == STORES ? CTEMaster::Store
                                       : CTEMaster::DeleteEffect,
                       number);
+        else if (mode == Pad::RECORDER && act == RENAMES)
+            panel.say(AC_SET_ABSOLUTE, CRamRecCommon::ADDRESS, CRamRecCommon::RenameStill, u16{number}, name);
+        else if (mode == Pad::RECORDER)
+            panel.say(AC_SET_ABSOLUTE, CHANNEL,
+                      act == RECALLS  ? CRamRecChannel::LoadStill
+                      : act == STORES ? CRamRecChannel::RecordStill
+                                      : CRamRecChannel::StillDelete,
+                      static_cast<u16>(0x8000 + number));
         else if (mode == Pad::ME_MEMORY && act == DELETES)
             panel.say(AC_EVENT, MEMORY, CMemo::Delete, number);
         else if (mode == Pad::ME_MEMORY && act == RECALLS)
@@ -158,7 +178,7 @@ protected:
             panel.say(AC_EVENT, MEMORY, CMemo::StoreSnapshot, number, u8{0xFE}, u8{0xFF}, u8{0});
         }
         Pad::GetInstance(0)->enter(mode);
-        second();
+        wait();
     }
 
     // What the lines promised of the key and didn't keep. A shift key changes what others do, so it isn't asked then. A key
@@ -209,7 +229,7 @@ protected:
                 if (step >= RECALLS) {
                     colleague(panel, step % TOO_LATE);
                     if (step < TOO_LATE)
-                        second();
+                        wait();
                     else
                         taskDelay(10);
                     if (step < TOO_LATE)
@@ -226,7 +246,7 @@ protected:
                 } else {
                     press(padKey(step));
                 }
-                second();
+                wait();
                 const std::string text = broken(step / 10 * 10 == HELD_BANK ? int{HELD_BANK} : step, isLate, seen,
                                                 mainframe.takeCommands(), lines());
                 if (!isShifted && !text.empty()) {
@@ -250,15 +270,15 @@ protected:
 INSTANTIATE_TEST_SUITE_P(Of, KeypadPromises,
                          testing::Values(std::pair{Pad::EFFECTS, standard}, std::pair{Pad::EFFECTS, americanized},
                                          std::pair{Pad::ME_MEMORY, standard}, std::pair{Pad::ME_MEMORY, americanized},
-                                         std::pair{Pad::MACROS, standard}));
+                                         std::pair{Pad::MACROS, standard}, std::pair{Pad::RECORDER, standard}));
 
 }  // namespace
 
 TEST_P(KeypadPromises, AreKept)
 {
-    constexpr int FEW = 5, LONG = 20;
-    constexpr int OTHER_KEYS[] = {Pad::CLEAR, Pad::ENTER, Pad::STORE, Pad::BANK,
-                                  Pad::EDIT,  Pad::UNDO,  Pad::CUT,   Pad::AUTO};
+    constexpr int FEW = 2, LONG = 60;
+    constexpr int OTHER_KEYS[] = {Pad::CLEAR, Pad::ENTER, Pad::STORE, Pad::BANK,        Pad::EDIT,
+                                  Pad::UNDO,  Pad::CUT,   Pad::AUTO,  Pad::DURATION_KEY};
     constexpr int ACTS[] = {RECALLS, RECALLS, STORES, DELETES, RENAMES};
     std::mt19937 chance(static_cast<unsigned>(setting("SEED", 1)));
     const auto step = [&]() -> int {
