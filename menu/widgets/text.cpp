@@ -3,6 +3,8 @@
 #include "platform/toolkit/data.h"
 #include "platform/toolkit/display.h"
 
+#include <algorithm>
+#include <charconv>
 #include <cstdio>
 #include <cstring>
 
@@ -120,6 +122,18 @@ void safe_strcpy(char* destination, const char* source, unsigned long size)
     if (length)
         std::memmove(destination, source, length);
     destination[length] = 0;
+}
+
+std::optional<unsigned> numberIn(std::string_view text, Digits digits)
+{
+    text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+    text = text.substr(0, text.find_last_not_of(' ') + 1);
+    if (digits == Digits::HEXADECIMAL && (text.starts_with("0x") || text.starts_with("0X")))
+        text.remove_prefix(2);
+    unsigned number = 0;
+    const char* const end = text.data() + text.size();
+    const auto [behind, error] = std::from_chars(text.data(), end, number, static_cast<int>(digits));
+    return error == std::errc() && behind == end ? std::optional(number) : std::nullopt;
 }
 
 char* formatTC(unsigned timecode, unsigned char withHours, unsigned char withField)

@@ -3,6 +3,7 @@
 
 #include "platform/toolkit/types.h"
 
+#include <optional>
 #include <string_view>
 
 class ZafDisplay;
@@ -22,6 +23,10 @@ void DrawLines(ZafDisplay& display, ZafRegionStruct region, const char* text, Za
 
 // Copies what fits and always ends it; the size is at least 1. A null source is an empty text.
 void safe_strcpy(char* destination, const char* source, unsigned long size);
+
+// The number that the text is; nothing when it holds anything else. "0x" may stand before hexadecimal digits.
+enum class Digits { DECIMAL = 10, HEXADECIMAL = 16 };
+std::optional<unsigned> numberIn(std::string_view text, Digits digits);
 
 // A timecode is a word of BCD bytes: hours lowest, then minutes, seconds and frames. Bit 23 is the second field.
 

@@ -188,9 +188,10 @@ constexpr Behaviour typedCommand{.name = [](const Control& control, const char* 
     constexpr std::size_t HEAD = 4;
     constexpr unsigned CLASS_BITS = 0xE0;
     const auto numbers = hexadecimal(text);
-    const bool isComplete = numbers && numbers->size() >= HEAD;
-    if (!isComplete || (*numbers)[0] == 0 || ((*numbers)[0] & ~CLASS_BITS) != 0) {
-        tell(isComplete ? WRONG_CLASS : INVALID);
+    const bool isComplete = numbers && numbers->size() >= HEAD,
+               hasClass = isComplete && (*numbers)[0] != 0 && ((*numbers)[0] & ~CLASS_BITS) == 0;
+    if (!hasClass || std::ranges::any_of(*numbers, [](unsigned number) { return number > 0xFF; })) {
+        tell(isComplete && !hasClass ? WRONG_CLASS : INVALID);
         return type(control.parm, text);
     }
     const auto byte = [&](std::size_t place) { return static_cast<u8>((*numbers)[place]); };

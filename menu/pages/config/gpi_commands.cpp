@@ -1,21 +1,14 @@
 #include "menu/pages/config/gpi_commands.h"
 
 #include "com/core/lines.h"
+#include "menu/widgets/text.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
 #include <cctype>
-#include <cstdlib>
 #include <sstream>
 
 namespace {
-
-std::optional<unsigned> numberOf(const std::string& word)
-{
-    char* end = nullptr;
-    const unsigned long number = std::strtoul(word.c_str(), &end, 16);
-    return end != word.c_str() ? std::optional(static_cast<unsigned>(number)) : std::nullopt;
-}
 
 std::optional<GpiCommand> commandIn(const std::string& line)
 {
@@ -26,7 +19,7 @@ std::optional<GpiCommand> commandIn(const std::string& line)
     for (u8& byte : head) {
         std::string word;
         words >> word;
-        const auto number = numberOf(word);
+        const auto number = numberIn(word, Digits::HEXADECIMAL);
         if (!number) {
             io::printf("error 1 in GPI cmd list\n");
             return {};
@@ -39,10 +32,12 @@ std::optional<GpiCommand> commandIn(const std::string& line)
         const bool isOpen = word[0] == '%';
         if (isOpen)
             made.command.SetVarParmStart(made.command.getParmLength());
-        const auto number = numberOf(word.substr(isOpen));
+        const auto number = numberIn(std::string_view(word).substr(isOpen), Digits::HEXADECIMAL);
         if (!number) {
             io::printf("error 2 in GPI cmd list\n");
-            break;
+            // A remark ends the bytes. Without one that was mistyped they would be another command.
+            const bool isMistyped = isOpen || std::isxdigit(static_cast<unsigned char>(word[0])) != 0;
+            return isMistyped ? std::nullopt : std::optional(std::move(made));
         }
         made.command.put(static_cast<u8>(*number));
     }
@@ -96,7 +91,7 @@ std::optional<std::vector<unsigned>> hexadecimal(std::string_view text)
     std::istringstream words{std::string(text)};
     std::vector<unsigned> numbers;
     for (std::string word; words >> word;) {
-        const auto number = numberOf(word);
+        const auto number = numberIn(word, Digits::HEXADECIMAL);
         if (!number)
             return {};
         numbers.push_back(*number);

@@ -132,7 +132,7 @@ TEST(GpiCommands, AreReadFromTheirFile)
     const auto sections = gpiCommandsIn("Early 1 2 3 1\n"
                                         "[Empty]\r\n[Aux\n"
                                         "Source1 \t 10 1 1 1 %1 0 0 0\r\n"
-                                        " Remark 1 2 3 1\n; 1 2 3 4 1\nWrong 1 2 x 1\n"
+                                        " Remark 1 2 3 1\n; 1 2 3 4 1\nWrong 1 2 x 1\nMistyped 0 8 6 7 1o\n"
                                         "Cut 0 8 6 7 1ff zz 3");
     ASSERT_EQ(sections.size(), 2u);
     EXPECT_EQ(sections[0].name, "Empty");
@@ -166,6 +166,9 @@ TEST_F(Configuration, ContactSendsACommand)
         modify("Command");
         hand::type("10 0 8 6");
         EXPECT_TRUE(hand::sees("The argument class is invalid.")) << hand::screen();
+        hand::touch("OK");
+        hand::type("e0 1o 8 6");
+        EXPECT_TRUE(hand::sees("The command you entered is invalid.")) << hand::screen();
         hand::touch("OK");
         hand::type("E0 0 8 6 2");
         EXPECT_TRUE(hand::sees("e0 0 8 6") && hand::sees("2 ")) << hand::screen();
