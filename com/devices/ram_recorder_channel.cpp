@@ -154,7 +154,7 @@ struct CRamRecChannel::Axis {
     int size, lastStart;  // of the picture
 };
 
-CRamRecChannel::Axis CRamRecChannel::axisOf(int axis)
+CRamRecChannel::Axis CRamRecChannel::axisOf(int axis) const
 {
     T& channel = record<T>();
     const EVideoStandard standard = GetCurrentStandard();
@@ -180,6 +180,19 @@ void CRamRecChannel::set(Stored<s16>& value, int next, u8 kw)
         return;
     value = static_cast<s16>(next);
     feedbackBits.Set(kw);
+}
+
+CMessageTarget::Limits CRamRecChannel::limits(const Keyword& row, int number) const
+{
+    if (row.special.then != call<&CRamRecChannel::settleArea>)
+        return CVideoObject::limits(row, number);
+    const Axis axis = axisOf((row.kw - ActiveAreaRecEndX) % 2);
+    const int lastPlayed = std::min(axis.recordEnd - 1, axis.lastStart);
+    const auto [low, high] = row.kw == axis.recordStartKw ? std::pair{0, axis.lastStart}
+                             : row.kw == axis.recordEndKw ? std::pair{1, axis.size}
+                             : row.kw == axis.playStartKw ? std::pair{axis.recordStart + 0, lastPlayed}
+                                                          : std::pair{axis.recordStart + 1, axis.recordEnd + 0};
+    return {static_cast<double>(low), static_cast<double>(high)};
 }
 
 void CRamRecChannel::settleArea(CVideoObjectMsg&, const Keyword& row)

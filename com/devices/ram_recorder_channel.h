@@ -46,6 +46,7 @@ public:
 
     int GetMaxRecordLen() const { return TBinaryTime::of(changing.maxRecordLength).Fields(); }
 
+    Limits limits(const Keyword& row, int number) const override;
     bool Init(TCmdDestObj newAddress) override;
     bool CheckStateDataConsistence(bool andInit) override;
     bool OnShowState() override;
@@ -74,7 +75,7 @@ private:
     void checkAudioOffset(CVideoObjectMsg& msg, const Keyword& row);
     void answerAudioOffset(CVideoObjectMsg& msg, const Keyword&);
 
-    Axis axisOf(int axis);
+    Axis axisOf(int axis) const;
     void set(Stored<s16>& value, int next, u8 kw);
     void takeStandard(Arg, Arg, Arg);
 

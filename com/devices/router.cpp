@@ -41,6 +41,13 @@ CExtAuxBus::CExtAuxBus() : CVideoObject(keywords())
     bind(State::own, {reinterpret_cast<u8*>(&counts), sizeof counts});
 }
 
+CMessageTarget::Limits CExtAuxBus::limits(const Keyword& row, int number) const
+{
+    if (row.special.actuate != call<&CExtAuxBus::setWithin>)
+        return CVideoObject::limits(row, number);
+    return {0, static_cast<double>(row.kw == Output ? counts.outputs : counts.levels)};
+}
+
 // An output or level of a bus: the router says how many there are.
 void CExtAuxBus::setWithin(CVideoObjectMsg& msg, const Keyword& row)
 {
@@ -49,7 +56,7 @@ void CExtAuxBus::setWithin(CVideoObjectMsg& msg, const Keyword& row)
     if (!data.take(bus) || bus >= ROUTER_BUSES)
         return msg.refuse();
     Keyword limited = row;
-    limited.rule = range(0, row.kw == Output ? counts.outputs : counts.levels);
+    limited.rule = range(0, static_cast<Number>(limits(row, bus).high));
     apply(limited, msg, data, bus);
 }
 

@@ -51,6 +51,19 @@ static std::span<u8> placeOf(const PartRule& part, std::span<const PartRule> par
     return record.subspan(offset, part.size);
 }
 
+// Each part of a record with twins has a second number.
+constexpr u8 TWINS = 16;
+
+// A single part needs no number. Null: there is none with this one.
+static const PartRule* partNumbered(const Rule& rule, int number)
+{
+    const auto parts = rule.ofRecord;
+    if (parts.size() == 1)
+        return &parts[0];
+    const int place = number - 1 - (rule.flags != 0 && number > TWINS ? TWINS : 0);
+    return place >= 0 && place < std::ssize(parts) ? &parts[static_cast<std::size_t>(place)] : nullptr;
+}
+
 bool Rule::lists(Number number) const
 {
     const TVideoInputNumber source(static_cast<u32>(number));
@@ -171,6 +184,14 @@ Number CMessageTarget::value(u8 kw, int index) const
     const Keyword* const row = this->row(kw);
     const bool isNumber = row != nullptr && row->rule.kind != Rule::text;
     return isNumber ? value(row->place(), index) : 0;
+}
+
+CMessageTarget::Limits CMessageTarget::limits(const Keyword& row, int number) const
+{
+    if (row.rule.kind == Rule::range)
+        return {static_cast<double>(row.rule.low), static_cast<double>(row.rule.high)};
+    const PartRule* const part = row.rule.kind == Rule::parts ? partNumbered(row.rule, number) : nullptr;
+    return part != nullptr ? Limits{part->low, part->high} : Limits{};
 }
 
 std::string_view CMessageTarget::textValue(u8 kw, int index) const
@@ -328,7 +349,6 @@ void CMessageTarget::apply(const Keyword& row, CVideoObjectMsg& msg, Reader& dat
 // the limits that hold for the operator.
 void CMessageTarget::applyParts(const Keyword& row, CVideoObjectMsg& msg, Manner manner)
 {
-    constexpr u8 TWINS = 16;
     const auto parts = row.rule.ofRecord;
     const auto record = allBytes(row.field);
     Reader data(msg.data);

@@ -315,6 +315,12 @@ public:
     // For lamps, pages and settings files: the row that counts now, and its values.
     const Keyword* row(u8 kw) const;           // null: there is none
     Number value(u8 kw, int index = 0) const;  // 0 where there is no row
+    // Between which numbers the value may be now; the same number twice: it has no ends. Of a record, a part by its
+    // number.
+    struct Limits {
+        double low = 0, high = 0;
+    };
+    virtual Limits limits(const Keyword& row, int number = 0) const;
     std::string_view textValue(u8 kw, int index = 0) const;
     Number value(const Field& field, int index = 0) const;
     void store(const Field& field, int index, Number number);

@@ -116,12 +116,10 @@ Look lookOf(const Control& control)
 void choose(const Control& control, double value)
 {
     const CYMParameter parameter(control.parm);
-    const Form form = parameter.GetForm();
-    const bool hasFraction = form == Form::scaled || form == Form::real || form == Form::effectTime;
     if (control.behaviour && control.behaviour->choose)
         control.behaviour->choose(control, value);
     else if (control.kind == Kind::digipot || control.kind == Kind::number)  // within its limits
-        parameter.SetFloatValue(hasFraction || control.kind == Kind::digipot ? value : std::trunc(value));
+        parameter.SetFloatValue(value);
     else if (control.kind == Kind::toggle)
         parameter.SetBoolValue(value != 0);
     else

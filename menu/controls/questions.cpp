@@ -7,6 +7,7 @@
 #include "platform/toolkit/application.h"
 
 #include <algorithm>
+#include <cmath>
 
 Question::Question(CYMMOMenu& newPage, MakesSense newMakesSense) : page(newPage), makesSense(std::move(newMakesSense))
 {
@@ -75,12 +76,12 @@ void Question::PreCloseWindow()
 
 // --- typing ---
 
-void Question::Type(const char* title, double present, int decimals, const std::string& range, Then newThen)
+void Question::Type(const char* title, double present, int decimals, const NumberRange& range, Then newThen)
 {
-    then = std::move(newThen);
+    then = decimals > 0 ? std::move(newThen) : [next = std::move(newThen)](double typed) { next(std::trunc(typed)); };
     auto* const pad = new CYMNumpad;
     pad->Init(present, title, this, decimals);
-    pad->ShowRange(range.c_str());
+    pad->SetRange(range);
     ZafWindowObject::windowManager->Add(pad);
 }
 
@@ -120,7 +121,7 @@ void askChoice(const Control& touched, Offer offer, Question::Then then, Questio
 {
     onPage(std::move(makesSense), [&](Question& question) { question.Choose(touched, offer, then); });
 }
-void askNumber(const char* title, double present, int decimals, const std::string& range, Question::Then then,
+void askNumber(const char* title, double present, int decimals, const NumberRange& range, Question::Then then,
                Question::MakesSense makesSense)
 {
     onPage(std::move(makesSense), [&](Question& question) { question.Type(title, present, decimals, range, then); });
@@ -179,7 +180,7 @@ void CYMMOMenu::Type(const Control& control, const char* text)
     case Form::effectTime:
         return AskOperator().TypeEffectTime(title, parameter.GetFloatValue(), chosen);
     default:
-        return AskOperator().Type(title, parameter.GetFloatValue(), parameter.GetEditPrecision(),
-                                  parameter.GetRangeText(), chosen);
+        return AskOperator().Type(title, parameter.GetFloatValue(), parameter.GetEditPrecision(), parameter.GetRange(),
+                                  chosen);
     }
 }

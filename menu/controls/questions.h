@@ -34,7 +34,8 @@ public:
 
     // The popup opens beside the control that was touched.
     void Choose(const Control& touched, Offer newOffer, Then newThen);
-    void Type(const char* title, double present, int decimals, const std::string& range, Then newThen);
+    // Without decimals the answer is a whole number.
+    void Type(const char* title, double present, int decimals, const NumberRange& range, Then newThen);
     void TypeTime(const char* title, unsigned present, bool withHours, Then newThen);
     void TypeEffectTime(const char* title, double present, Then newThen);
     void TypeText(const char* title, const char* present, int longest, ThenText newThen);
@@ -75,7 +76,7 @@ private:
 // has the same controls.
 // Its controls are there as long as its question: who asks on may name them again.
 void askChoice(const Control& touched, Offer offer, Question::Then then, Question::MakesSense makesSense = {});
-void askNumber(const char* title, double present, int decimals, const std::string& range, Question::Then then,
+void askNumber(const char* title, double present, int decimals, const NumberRange& range, Question::Then then,
                Question::MakesSense makesSense = {});
 void askTime(const char* title, unsigned present, Question::Then then, Question::MakesSense makesSense = {});
 void askText(const char* title, const std::string& present, int longest, Question::ThenText then,

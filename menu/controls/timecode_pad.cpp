@@ -19,6 +19,7 @@ void CYMTCNumpad::InitTC(unsigned timecode, const char* title, CYMTCNumpadClient
 {
     m_client = m_timecodeClient = client;
     m_withHours = withHours;
+    m_given = timecode;
     if (client)
         client->SetNumpad(this);
     Start(timecode, title);
@@ -27,6 +28,7 @@ void CYMTCNumpad::InitTC(unsigned timecode, const char* title, CYMTCNumpadClient
 void CYMTCNumpad::Init(double time, const char* title, CYMNumpadClient* client, int)
 {
     m_client = client;
+    m_given = time;
     if (client)
         client->SetNumpad(this);
     Start(convertTLTime2TC(time), title);
@@ -45,12 +47,15 @@ void CYMTCNumpad::Shift(char digit, bool toTheLeft)
             character = digits[next++];
 }
 
+// The text has no fields: who has touched none of its digits wants the time as it was.
 void CYMTCNumpad::Deliver()
 {
+    const bool isUntouched = m_field->GetSelectionOn();
     if (m_client && m_timecodeClient)
-        m_timecodeClient->SetTCValue(scanTC(m_text.c_str(), m_withHours));
+        m_timecodeClient->SetTCValue(isUntouched ? static_cast<unsigned>(m_given)
+                                                 : scanTC(m_text.c_str(), m_withHours));
     else if (m_client)
-        m_client->SetNumValue(scanTLTime(m_text.c_str(), Until::MINUTES));
+        m_client->SetNumValue(isUntouched ? m_given : scanTLTime(m_text.c_str(), Until::MINUTES));
 }
 
 bool CYMTCNumpad::Press(int key)

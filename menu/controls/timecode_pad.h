@@ -26,5 +26,6 @@ private:
     void Deliver();
 
     CYMTCNumpadClient* m_timecodeClient = nullptr;
+    double m_given = 0;  // the time or the word that it began with
     bool m_withHours = false;
 };

@@ -55,6 +55,7 @@ struct CYMParameterDef {
     u8 first = 0;                    // number of the first value
     u8 inputs = 0;                   // which ones are offered: a CYMVideoInputList type
     u8 digits = 5;                   // of a real number without a unit
+    bool isOfThing = false;          // the number is that of a thing: no other one is near
     const CYMPopupElement* choices = nullptr;
     const Handling* handling = nullptr;
     std::span<const CYMParameterDef> parts = {};  // of a record, whose values differ; `kw` is the number of each,
@@ -63,6 +64,7 @@ struct CYMParameterDef {
     // clang-format off
     constexpr CYMParameterDef of(u16 newCount) const { auto copy = *this; copy.count = newCount; return copy; }
     constexpr CYMParameterDef at(u8 newOffset) const { auto copy = *this; copy.offset = newOffset; return copy; }
+    constexpr CYMParameterDef ofThing() const { auto copy = *this; copy.isOfThing = true; return copy; }
     constexpr CYMParameterDef fromOne() const { auto copy = *this; copy.first = 1; return copy; }
     constexpr CYMParameterDef by(const Handling& special) const { auto copy = *this; copy.handling = &special; return copy; }
     constexpr CYMParameterDef between(s16 newLowest, s16 newHighest) const

@@ -12,11 +12,11 @@
 #include "menu/params/worked_on.h"
 #include "menu/runtime/command.h"
 #include "menu/widgets/drawing.h"
+#include "menu/widgets/numpad.h"
 #include "menu/widgets/text.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <strings.h>
 
 namespace {
@@ -171,7 +171,7 @@ int CYMParameter::GetIntValue() const
 }
 
 // The numbers that the ends of the scale stand for. Without any, the value is shown as it is.
-std::pair<double, double> CYMParameter::Limits() const
+std::pair<double, double> CYMParameter::Scale() const
 {
     if (m_shown && m_shown->lowest != m_shown->highest)
         return {m_shown->lowest, m_shown->highest};
@@ -179,29 +179,47 @@ std::pair<double, double> CYMParameter::Limits() const
                  : std::pair{0., 0.};
 }
 
+static bool isReal(Form form) { return form == Form::real || form == Form::effectTime; }
+
+double CYMParameter::AsShown(double number) const
+{
+    if (isReal(GetForm()))
+        return GetUnit() == Unit::percent                   ? number * 100
+               : GetUnit() == Unit::degrees && number > 180 ? number - 360
+                                                            : number;
+    const auto [lowest, highest] = Scale();
+    if (GetForm() != Form::scaled || highest == lowest)
+        return number;
+    return m_shown->low + (m_shown->high - m_shown->low) * (number - lowest) / (highest - lowest);
+}
+
 double CYMParameter::GetFloatValue() const
 {
     const int stored = GetIntValue();
-    if (GetForm() == Form::real || GetForm() == Form::effectTime) {
-        const double real = std::bit_cast<float>(stored);
-        return GetUnit() == Unit::percent ? real * 100 : GetUnit() == Unit::degrees && real > 180 ? real - 360 : real;
-    }
-    const auto [lowest, highest] = Limits();
-    if (GetForm() != Form::scaled || highest == lowest)
-        return stored;
-    return m_shown->low + (m_shown->high - m_shown->low) * (stored - lowest) / (highest - lowest);
+    return AsShown(isReal(GetForm()) ? std::bit_cast<float>(stored) : stored);
 }
 
 int CYMParameter::GetEditPrecision() const { return GetForm() == Form::real ? 5 : GetForm() == Form::scaled ? 1 : 0; }
 
-std::string CYMParameter::GetRangeText() const
+// The scale may be longer or shorter than what the object takes.
+NumberRange CYMParameter::GetRange() const
 {
-    const auto [lowest, highest] = Limits();
-    if (!*this || highest <= lowest)
-        return "";
-    if (GetForm() == Form::scaled)
-        return format("%.1f to %.1f%s", m_shown->low, m_shown->high, s_unitTexts[static_cast<int>(GetUnit())]);
-    return GetForm() == Form::number ? format("%.0f to %.0f", lowest, highest) : "";
+    const Form form = GetForm();
+    if (!*this || (form != Form::number && form != Form::scaled && form != Form::real))
+        return {};
+    const char* const unit = s_unitTexts[static_cast<int>(GetUnit())];
+    if (form == Form::number && m_shown->lowest != m_shown->highest)
+        return {static_cast<double>(m_shown->lowest), static_cast<double>(m_shown->highest), unit, m_shown->isOfThing};
+    if (GetHandling().get || GetHandling().set)
+        return {};
+    const auto [low, high] = m_object->limits(*m_row, m_isPart ? m_shown->kw : m_parm.index);
+    if (form == Form::real && GetUnit() == Unit::degrees)
+        return {-180, 180, unit};
+    if (low < high)
+        return {AsShown(low), AsShown(high), unit, m_shown->isOfThing};
+    if (form == Form::scaled)
+        return {m_shown->low, m_shown->high, unit};
+    return form == Form::number ? NumberRange{0, std::exp2(8 * Size()) - 1, unit} : NumberRange{};
 }
 
 const CYMPopupElement* CYMParameter::GetEnumTexts() const
@@ -375,20 +393,20 @@ void CYMParameter::SetIntValue(int value) const
 
 void CYMParameter::SetFloatValue(double value) const
 {
-    if (!*this)
+    const std::optional<double> taken = GetRange().taken(value);
+    if (!*this || !taken)
         return;
-    if (m_shown->form == Form::real || m_shown->form == Form::effectTime) {
+    value = *taken;
+    if (isReal(m_shown->form)) {
         const double real = GetUnit() == Unit::percent                ? value / 100
                             : GetUnit() == Unit::degrees && value < 0 ? value + 360
                                                                       : value;
         return SetIntValue(std::bit_cast<int>(static_cast<float>(real)));
     }
-    const auto [lowest, highest] = Limits();
+    const auto [lowest, highest] = Scale();
     if (m_shown->form == Form::scaled && m_shown->high != m_shown->low)
         value = lowest + (value - m_shown->low) / (m_shown->high - m_shown->low) * (highest - lowest);
-    if (highest > lowest)
-        value = std::clamp(value, lowest, highest);
-    SetIntValue(static_cast<int>(std::floor(value + 0.5)));
+    SetIntValue(static_cast<int>(static_cast<s64>(std::clamp(std::floor(value + 0.5), -0x1p31, 0x1p32 - 1))));
 }
 
 void CYMParameter::SetTextValue(const char* text) const
@@ -402,11 +420,10 @@ void CYMParameter::SetTextValue(const char* text) const
     if (m_shown->form == Form::effectTime)
         return SetFloatValue(scanTLTime(text));
     if (m_shown->form != Form::text) {
-        char* end = nullptr;
-        const long value = std::strtol(text, &end, m_shown->form == Form::hex ? 16 : 10);
-        // An address that doesn't fit would become another one.
-        const bool fits = m_shown->form != Form::hex || (value >= 0 && value >> 8 * Size() == 0);
-        return end != text && fits ? SetIntValue(static_cast<int>(value)) : void();
+        const auto number = numberIn(text, m_shown->form == Form::hex ? Digits::HEXADECIMAL : Digits::DECIMAL);
+        // One that doesn't fit would become another one.
+        const bool fits = number && u64{*number} >> 8 * Size() == 0;
+        return fits ? SetIntValue(static_cast<int>(*number)) : void();
     }
     // One byte of the field holds the text's length.
     const u16 size = m_row->place().size;

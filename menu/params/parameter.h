@@ -17,6 +17,7 @@ enum class Unit : u8;
 struct Handling;
 struct CYMPopupElement;
 struct Keyword;
+struct NumberRange;
 
 // What kind of object a value belongs to. Which one is meant follows from it: the one worked on last.
 // clang-format off
@@ -73,8 +74,8 @@ public:
     bool HasFixedChoices() const;
     bool Takes(int value) const;
     Form GetForm() const;
-    int GetEditPrecision() const;      // decimals
-    std::string GetRangeText() const;  // "0.0 to 200.0 %"; empty without limits
+    int GetEditPrecision() const;  // decimals
+    NumberRange GetRange() const;  // what the object takes, as it is shown
     Turned GetTurned() const;
 
     // These send a command. The value is another one when the switcher answers.
@@ -105,7 +106,8 @@ private:
     const Handling& GetHandling() const;
     Unit GetUnit() const;
     std::size_t Size() const;
-    std::pair<double, double> Limits() const;
+    std::pair<double, double> Scale() const;
+    double AsShown(double number) const;
     const char* ChosenText(const char* CYMPopupElement::*text) const;
     void SendValue(EArgClass argumentClass, std::span<const u8> value) const;
     void SendNumber(EArgClass argumentClass, int number) const;

@@ -80,6 +80,20 @@ protected:
 
 }  // namespace
 
+std::string NumberRange::text(int decimals) const
+{
+    constexpr double FAR = 1e6;
+    const bool isWorthTelling = low < high && low > -FAR && high < FAR;
+    return isWorthTelling ? valueText(low, decimals) + " to " + valueText(high, decimals) + unit : "";
+}
+
+std::optional<double> NumberRange::taken(double typed) const
+{
+    if (low >= high || (typed >= low && typed <= high))
+        return typed;
+    return areNames ? std::nullopt : std::optional(std::clamp(typed, low, high));
+}
+
 struct CYMNumpad::KeyRow {
     int x, y;
     bool repeats;
@@ -156,10 +170,12 @@ void CYMNumpad::Init(double value, const char* title, CYMNumpadClient* client, i
     UpdateDlgTitle();
 }
 
-void CYMNumpad::ShowRange(const char* range)
+void CYMNumpad::SetRange(const NumberRange& range)
 {
-    if (*range)
-        Add(new CYMLabel(175, 50, 290, FONT_14, range, false, ZAF_CLR_WHITE, ZAF_CLR_BACKGROUND, hzCenter, false));
+    m_range = range;
+    if (const std::string text = range.text(m_precision); !text.empty())
+        Add(new CYMLabel(175, 50, 290, FONT_14, text.c_str(), false, ZAF_CLR_WHITE, ZAF_CLR_BACKGROUND, hzCenter,
+                         false));
 }
 
 // --- editing ---
@@ -255,8 +271,9 @@ bool CYMNumpad::Press(int key)
         m_value = m_hiddenDigits ? -m_value : m_value;
     } else {
         // Values have the precision of the switcher's numbers.
-        if (key == DONE && m_client)
-            m_client->SetNumValue(m_hiddenDigits ? static_cast<float>(m_value) : readNumber(m_text));
+        const float entered = m_hiddenDigits ? static_cast<float>(m_value) : readNumber(m_text);
+        if (const auto taken = m_range.taken(entered); taken && key == DONE && m_client)
+            m_client->SetNumValue(*taken);
         return false;
     }
     Show();

@@ -4,9 +4,22 @@
 #include "menu/widgets/page_window.h"
 
 #include <map>
+#include <optional>
+#include <string>
 
 class CYMLabel;
 class CYMNumpadClient;
+
+// Which numbers a keypad takes. It tells the operator, and gives its client no other one: a quantity beyond an end
+// becomes that end, and where the numbers name things there is none beyond.
+struct NumberRange {
+    double low = 0, high = 0;  // the same: any number
+    const char* unit = "";
+    bool areNames = false;
+
+    std::string text(int decimals) const;  // "0.0 to 200.0 %"; empty when nobody gets to an end
+    std::optional<double> taken(double typed) const;
+};
 
 // To be made, given its value with Init, and added to the window manager, which owns it then.
 class CYMNumpad : public CYMWindowBase {
@@ -16,8 +29,7 @@ public:
 
     // Shows the value with that many decimals, but keeps it whole until it is changed.
     virtual void Init(double value, const char* title, CYMNumpadClient* client, int precision);
-    // What may be typed: what lies outside is limited to it.
-    void ShowRange(const char* range);
+    void SetRange(const NumberRange& range);
     virtual void SetClient(CYMNumpadClient* client) { m_client = client; }
 
     const char* GetDlgTitle() override;
@@ -54,6 +66,7 @@ private:
 
     std::map<int, CYMButtonBase*> m_keys;
     double m_value = 0;
+    NumberRange m_range;
     int m_precision = 0;
     bool m_hiddenDigits = false;
     static double m_clipboard;

@@ -24,11 +24,7 @@ void send(EArgClass argumentClass, Kw kw, Values... values)
     command.Send(TO_MAINFRAME_AND_MACRO);
 }
 
-// Not what would become another one.
-std::optional<u16> keyframeNumbered(double typed)
-{
-    return typed > -1 && typed < 0x10000 ? std::optional(static_cast<u16>(typed)) : std::nullopt;
-}
+constexpr NumberRange KEYFRAMES{.high = 0xFFFF, .areNames = true};
 
 void unlessLocked(Look& look, const Control&)
 {
@@ -68,10 +64,8 @@ void goTo(int where)
 {
     if (where != NUMBER)
         return send(AC_INCREMENT, Kw::GoToKeyframe, static_cast<s16>(where == NEXT ? 1 : -1));
-    askNumber("Go to key frame no.", 0, 0, "", [](double typed) {
-        if (const auto keyframe = keyframeNumbered(typed))
-            send(AC_SET_ABSOLUTE, Kw::GoToKeyframe, *keyframe);
-    });
+    askNumber("Go to key frame no.", 0, 0, KEYFRAMES,
+              [](double keyframe) { send(AC_SET_ABSOLUTE, Kw::GoToKeyframe, static_cast<u16>(keyframe)); });
 }
 
 enum Modify : u8 { THIS, ALL_RELATIVE, ALL, RANGE_RELATIVE, RANGE };
@@ -79,14 +73,10 @@ enum Modify : u8 { THIS, ALL_RELATIVE, ALL, RANGE_RELATIVE, RANGE };
 void modifyRange(Modify how)
 {
     const std::string title = how == RANGE ? "Modify range absolute from " : "Modify range relative from ";
-    askNumber((title + "...").c_str(), 0, 0, "", [=](double typed) {
-        const auto first = keyframeNumbered(typed);
-        if (!first)
-            return;
-        askNumber((title + std::to_string(*first) + " to ...").c_str(), 0, 0, "", [=](double typedLast) {
-            if (const auto last = keyframeNumbered(typedLast))
-                send(AC_SET_ABSOLUTE, Kw::Modify, how, *first, *last);
-        });
+    askNumber((title + "...").c_str(), 0, 0, KEYFRAMES, [=](double typed) {
+        const auto first = static_cast<u16>(typed);
+        askNumber((title + std::to_string(first) + " to ...").c_str(), 0, 0, KEYFRAMES,
+                  [=](double last) { send(AC_SET_ABSOLUTE, Kw::Modify, how, first, static_cast<u16>(last)); });
     });
 }
 

@@ -22,13 +22,6 @@ constexpr Lines inputs{
     .count = [] { return static_cast<int>(GetInputList(INPUTS_PHYSICAL).size()); },
 };
 
-// A number that no output can have isn't taken for the nearest one.
-constexpr Behaviour output{.choose = [](const Control& control, double number) {
-    constexpr int HIGHEST = 255;
-    if (number >= 0 && number <= HIGHEST)
-        CYMParameter(control.parm).SetIntValue(static_cast<int>(number));
-}};
-
 Choices levels(const Control&)
 {
     Choices all;
@@ -70,7 +63,7 @@ constexpr Page CYMSubmenuInstallRouterOutput{
         {frame({10, 2, 620, 355}, ""), {
             {table({10, 33, 600, 246}, buses), {
                 label({0, 0, 110}, "").as(numbered<"">),
-                number({110, 0, 210}, "Enter router output", router(CExtAuxBus::Output)).as(output),
+                number({110, 0, 210}, "Enter router output", router(CExtAuxBus::Output)),
                 popup({320, 0, 205}, "Select router level", router(CExtAuxBus::Level)).offers(levels),
             }},
             label({12, 10, 100}, "ExtAux Bus").left(),
@@ -91,7 +84,7 @@ constexpr Page CYMSubmenuInstallRouterInput{
                 label({0, 0, 40}, "").as(numbered<"">),
                 label({40, 0, 70}, "").as(inputName),
                 toggle({110, 0, 140}, "", input(CVideoInput::IdentXBarActive)).as(yesOrNo),
-                number({250, 0, 140}, "Enter router output", input(CVideoInput::IdentXBarOutput)).as(output),
+                number({250, 0, 140}, "Enter router output", input(CVideoInput::IdentXBarOutput)),
                 popup({390, 0, 135}, "Select router level", input(CVideoInput::IdentXBarLevel)).offers(levels),
             }},
             label({12, 10, 100}, "Input").left(),

@@ -74,8 +74,8 @@ constexpr Behaviour does{
             if (control.line > 0)
                 return order.Change(control.line - 1);
             constexpr int NO_DECIMALS = 0;
-            askNumber(order.askedNumber(), order.number, NO_DECIMALS, "0 to " + std::to_string(order.lastNumber()),
-                      [](double typed) { order.TakeNumber(typed); });
+            askNumber(order.askedNumber(), order.number, NO_DECIMALS, order.numbers(),
+                      [](double typed) { order.number = static_cast<u16>(typed); });
         },
 };
 

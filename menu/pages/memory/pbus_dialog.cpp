@@ -3,7 +3,6 @@
 #include "com/devices/pbus.h"
 #include "menu/controls/behaviours.h"
 #include "menu/runtime/changes.h"
-#include "menu/widgets/numpad.h"
 #include "menu/widgets/table.h"
 #include "platform/toolkit/application.h"
 
@@ -54,16 +53,10 @@ const char* PBusOrder::askedNumber() const
 {
     return kind == TRIGGERS ? "Enter trigger number" : "Enter register number";
 }
-int PBusOrder::lastNumber() const
+NumberRange PBusOrder::numbers() const
 {
-    constexpr int LAST_REGISTER = 4094;
-    return kind == TRIGGERS ? TExtPBusEnvironment::TRIGGERS - 1 : LAST_REGISTER;
-}
-
-void PBusOrder::TakeNumber(double typed)
-{
-    if (typed > -1 && typed < lastNumber() + 1)
-        number = static_cast<u16>(std::max(typed, 0.0));
+    constexpr int LAST_REGISTER = 4094, LAST_TRIGGER = TExtPBusEnvironment::TRIGGERS - 1;
+    return {.high = static_cast<double>(kind == TRIGGERS ? LAST_TRIGGER : LAST_REGISTER), .areNames = true};
 }
 
 // --- dialog ----------------------------------------------------------------------------------------------------------
@@ -107,7 +100,7 @@ public:
         }
         auto* const pad = new CYMNumpad;
         pad->Init(order.number, order.askedNumber(), this, 0);
-        pad->ShowRange(("0 to " + std::to_string(order.lastNumber())).c_str());
+        pad->SetRange(order.numbers());
         windowManager->Add(pad);
     }
 
@@ -116,7 +109,7 @@ public:
 private:
     void SetNumValue(double typed) override
     {
-        order.TakeNumber(typed);
+        order.number = static_cast<u16>(typed);
         Repopulate(-1);
     }
     void receiveAd(EPublisherType, unsigned) override { Repopulate(-1); }

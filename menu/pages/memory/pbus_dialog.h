@@ -2,6 +2,7 @@
 #pragma once
 
 #include "menu/widgets/dialog.h"
+#include "menu/widgets/numpad.h"
 #include "platform/kernel/numbers.h"
 
 #include <string>
@@ -18,8 +19,7 @@ struct PBusOrder {
     // Asks the operator about a trigger. A register is for the machine, or isn't any more.
     void Change(int machine);
     const char* askedNumber() const;  // "Enter trigger number"
-    int lastNumber() const;
-    void TakeNumber(double typed);  // if there is such a trigger or register
+    NumberRange numbers() const;
 };
 
 class CYMPBusSelectDlg : public CYMDialogBase {

@@ -249,8 +249,8 @@ constexpr Behaviour setsAutoTime{.press = [](const Control& touched) {
     const CYMParameter time(touched.parm);
     const auto always = [] { return true; };
     askNumber(
-        "Set auto time", time.GetIntValue(), 0, time.GetRangeText(),
-        [=](double frames) { time.SetFloatValue(std::trunc(frames)); }, always);
+        "Set auto time", time.GetIntValue(), 0, time.GetRange(), [=](double frames) { time.SetFloatValue(frames); },
+        always);
 }};
 
 enum Layout { editing = 1, leaving = 2 };

@@ -154,10 +154,9 @@ void changeAll(const ForAll& change)
 
 void askTimeForAll(const char* title, u16 ForAll::*time)
 {
-    constexpr u16 MOST = NOWHERE - 1;
-    askNumber(title, 0, 0, "", [time](double frames) {
+    askNumber(title, 0, 0, {.high = NOWHERE - 1}, [time](double frames) {
         ForAll change{.stage = 1, .mode = 5};
-        change.*time = limited<u16>(frames, MOST);
+        change.*time = static_cast<u16>(frames);
         changeAll(change);
     });
 }
@@ -272,10 +271,10 @@ void setHoldTime()
         return;  // it has none
     const auto change = [](double frames) {
         SequenceStep held = *currentStep();
-        held.holdTime = limited<u32>(frames);
+        held.holdTime = static_cast<u32>(frames);
         changeStep(held, CHANGE_STEP);
     };
-    askNumber("Set hold time", step->holdTime, 0, "", change, whileAtCursor());
+    askNumber("Set hold time", step->holdTime, 0, FRAMES, change, whileAtCursor());
 }
 
 void setEffectDuration()
@@ -296,11 +295,11 @@ void setDissolveDuration()
     const CMemo* const now = memoryNow();
     if (!now)
         return;
-    askNumber("Set eff diss duration", now->stepAt(FIRST).duration, 0, "", [](double frames) {
+    askNumber("Set eff diss duration", now->stepAt(FIRST).duration, 0, FRAMES, [](double frames) {
         SequenceStep transition{};
         transition.seqObjIndex = u16{FIRST};
         transition.seqObjType = TRANSITION_STEP;
-        transition.duration = limited<u32>(frames);
+        transition.duration = static_cast<u32>(frames);
         changeStep(transition);
     });
 }
@@ -388,8 +387,8 @@ void setKeyframeDuration()
 {
     if (const SequenceStep* const transition = transitionNow())
         askNumber(
-            "Set keyframe duration", transition->duration, 0, "",
-            [](double frames) { changeTransition(limited<u32>(frames)); }, whileAtCursor());
+            "Set keyframe duration", transition->duration, 0, FRAMES,
+            [](double frames) { changeTransition(static_cast<u32>(frames)); }, whileAtCursor());
 }
 
 const Behaviour modifiesSteps{.show = lock, .press = modify};

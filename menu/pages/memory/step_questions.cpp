@@ -22,7 +22,7 @@ namespace {
 // --- numbers, times and lists --------------------------------------------------------------------------------------
 
 template <class Set>
-void askNumberOf(const Draft& draft, const char* title, double present, int decimals, const std::string& range, Set set)
+void askNumberOf(const Draft& draft, const char* title, double present, int decimals, const NumberRange& range, Set set)
 {
     const auto take = [draft, set](double typed) {
         Draft next = draft;
@@ -54,27 +54,21 @@ void askOneOf(Draft draft, const char* title, const Choices& all)
 
 void askRegister(const Draft& draft, const char* title)
 {
-    const auto take = [draft](double number) {
-        if (number <= -1 || number >= REGISTERS)
-            return;  // there is none
-        Draft next = draft;
-        next.step.objectIdentity = limited<u16>(number);
-        next.Finish();
-    };
-    askNumber(title, draft.step.objectIdentity, 0, "0 to " + std::to_string(REGISTERS - 1), take, draft.makesSense);
+    askNumberOf(draft, title, draft.step.objectIdentity, 0, {.high = REGISTERS - 1, .areNames = true},
+                [](SequenceStep& step, double number) { step.objectIdentity = static_cast<u16>(number); });
 }
 
 void askLoops(const Draft& draft, const char* title)
 {
     constexpr int USUAL = 2;
-    askNumberOf(draft, title, draft.kind == Draft::NEW ? USUAL : draft.step.loopCount, 0, "0 to 255",
-                [](SequenceStep& step, double loops) { step.loopCount = limited<u8>(loops); });
+    askNumberOf(draft, title, draft.kind == Draft::NEW ? USUAL : draft.step.loopCount, 0, {.high = 255},
+                [](SequenceStep& step, double loops) { step.loopCount = static_cast<u8>(loops); });
 }
 
 void askFrames(const Draft& draft, const char* title)
 {
-    askNumberOf(draft, title, draft.step.duration, 0, "",
-                [](SequenceStep& step, double frames) { step.duration = limited<u32>(frames); });
+    askNumberOf(draft, title, draft.step.duration, 0, FRAMES,
+                [](SequenceStep& step, double frames) { step.duration = static_cast<u32>(frames); });
 }
 
 void askTimeOfDay(const Draft& draft, const char* title)
@@ -214,9 +208,10 @@ int motionOf(const SequenceStep& step)
 }
 
 // A speed stands in the digits of a time: 50:01:00:00 is 100 %.
+constexpr int STANDS = 50'000'000, MOST = 99'999'999;
+constexpr NumberRange SPEEDS{-STANDS / 100., (MOST - STANDS) / 100., " %"};
 void setSpeed(SequenceStep& step, double percent)
 {
-    constexpr int STANDS = 50'000'000, MOST = 99'999'999;
     // What was typed has the precision of a float: 33.3 must not become 33.29.
     const double hundredths = std::trunc(std::round(percent * 1000) / 10);
     const int digits = static_cast<int>(std::clamp<double>(STANDS + hundredths, 0, MOST));
@@ -224,9 +219,11 @@ void setSpeed(SequenceStep& step, double percent)
 }
 double percentOf(const TBinaryTime& speed) { return speed.Speed() / 655.36; }
 
+// A step that moved otherwise has no time or speed that could be offered.
 void takeMotion(Draft draft, const Motion& motion)
 {
-    const TBinaryTime before = draft.step.absoluteTime;
+    const bool isOther = draft.kind == Draft::NEW || draft.step.tmc != motion.code;
+    const TBinaryTime before = isOther ? TBinaryTime() : draft.step.absoluteTime;
     draft.step.tmc = motion.code;
     draft.step.absoluteTime = motion.time;
     switch (motion.code) {
@@ -235,8 +232,7 @@ void takeMotion(Draft draft, const Motion& motion)
             step.absoluteTime = TBinaryTime::of(time, TBinaryTime::allBits);
         });
     case TMC_VARIABLE:
-        return askNumberOf(draft, "Set variable speed in %", draft.kind == Draft::NEW ? 100 : percentOf(before), 2, "",
-                           setSpeed);
+        return askNumberOf(draft, "Set variable speed in %", isOther ? 100 : percentOf(before), 2, SPEEDS, setSpeed);
     default:
         return draft.Finish();
     }

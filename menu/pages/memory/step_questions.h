@@ -4,9 +4,6 @@
 #include "menu/controls/questions.h"
 #include "menu/pages/memory/sequence.h"
 
-#include <algorithm>
-#include <limits>
-
 // The step at the cursor is still the one that the operator has seen.
 Question::MakesSense whileAtCursor();
 
@@ -38,9 +35,5 @@ enum Family : u8 { EXTERNAL_DVE = STEP_TYPES, DPM, PLAYER, RECORDER, FAMILIES_EN
 void askMachine(const Draft& draft, int family);
 void askMacro(const Draft& draft, const char* title);
 
-// What was typed, within what there is room for.
-template <class Number>
-Number limited(double typed, Number most = std::numeric_limits<Number>::max())
-{
-    return static_cast<Number>(std::clamp(typed, 0.0, static_cast<double>(most)));
-}
+// Of a step's duration.
+inline constexpr NumberRange FRAMES{.high = 0xFFFFFFFF};

@@ -109,7 +109,7 @@ constexpr Handling routerInput{
     .choices = [](const CYMParameter& value) {
         static Choices inputs;
         inputs = {};
-        for (int number = 0; number < ROUTER_SOURCES; ++number) {
+        for (int number = 0; number <= ROUTER_SOURCES; ++number) {
             const std::string text = inputText(value, number);
             inputs.Add(text, text, number);
         }
@@ -126,7 +126,7 @@ constexpr Row rows[]{
 namespace shown::routerBuses {
 using enum CExtAuxBus::Kw;
 constexpr Row rows[]{
-    port(Port), protocol(Type), number(Output).of(15), number(Level).of(15), number(OutputCount),
+    port(Port), protocol(Type), number(Output).of(15).ofThing(), number(Level).of(15), number(OutputCount),
     number(LevelCount), options(SetOption),
 };
 }  // namespace shown::routerBuses

@@ -105,7 +105,7 @@ constexpr Handling position{.get = [](const CYMParameter& value) {
 
 constexpr Row rows[]{
     choice(ReadOutStill, s_popupReadout), choice(ReadOutPlay, s_popupReadout), choice(PlayMode, s_popupPlayMode),
-    time(PlayOffset), number(PlayLoopCount), number(RecordClip).between(0, 2399).by(clipToRecord), number(ActiveAreaRecEndX), number(ActiveAreaRecEndY),
+    time(PlayOffset), number(PlayLoopCount), number(RecordClip).between(0, 2399).ofThing().by(clipToRecord), number(ActiveAreaRecEndX), number(ActiveAreaRecEndY),
     number(ActiveAreaRecordPosX), number(ActiveAreaRecordPosY), number(ActiveAreaPlayOutPosX),
     number(ActiveAreaPlayOutPosY), time(RecordLen), number(LoadClip), number(LoadStill), timecode(FreeNumOfFields),
     number(ActiveAreaPlayEndX), number(ActiveAreaPlayEndY), onOff(PlayPositioner), onOff(HoldPosition),

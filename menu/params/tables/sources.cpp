@@ -76,7 +76,7 @@ using enum CVideoInput::Kw;
 constexpr Row rows[]{
     percent(CorrBrightness, -100, 100), percent(CorrContrast, -100, 100), percent(CorrSaturation, -100, 100),
     percent(CorrBalance, -100, 100), onOff(CorrOff), event(CorrReset), text(VideoIdent), input(KeyCoupled),
-    text(LongVideoIdent), input(RealInput), number(IdentXBarOutput), onOff(IdentXBarActive), number(Uncalibrate),
+    text(LongVideoIdent), input(RealInput), number(IdentXBarOutput).ofThing(), onOff(IdentXBarActive), number(Uncalibrate),
     number(IdentXBarLevel), text(EnvShortVideoIdent), text(EnvLongVideoIdent), input(EnvKeyCoupled),
     choice(EnvKeyKnown, s_popupKeyKnown), choice(EnvShapedVideo, s_popupShapedVideo),
     scaled(EnvClipHi, -100, 300).between(0, 4095), scaled(EnvClipLo, -200, 200).between(0, 4095),

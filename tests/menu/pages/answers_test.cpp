@@ -7,6 +7,7 @@
 #include "menu/pages/pages.h"
 #include "menu/params/inputs.h"
 #include "menu/params/worked_on.h"
+#include "menu/widgets/numpad.h"
 #include "platform/graphics/screen.h"
 #include "tests/menu/pages/rows.h"
 #include "tests/menu/pages/running_menu.h"
@@ -56,12 +57,12 @@ protected:
             return;
         const double before = parameter.GetFloatValue();
         for (const double share : {0.25, 0.5}) {
-            const std::string range = parameter.GetRangeText();
-            const double low = std::atof(range.c_str()), high = std::atof(range.c_str() + range.find("to ") + 3);
-            const double value = low + share * (high - low);
+            const NumberRange range = parameter.GetRange();
+            const double value = range.low + share * (range.high - range.low);
             parameter.SetFloatValue(value);
             EXPECT_TRUE(
-                waitFor(ANSWER_TICKS, [&] { return std::abs(parameter.GetFloatValue() - value) < (high - low) / 100; }))
+                waitFor(ANSWER_TICKS,
+                        [&] { return std::abs(parameter.GetFloatValue() - value) < (range.high - range.low) / 100; }))
                 << "typed " << value << ", but it shows " << parameter.GetTextValue();
         }
         parameter.SetFloatValue(before);
