@@ -8,6 +8,8 @@
 #include "panel/memory/macro_object.h"
 #include "panel/memory/macros.h"
 
+#include <cmath>
+
 // --- as the operator reads it --------------------------------------------------------------------------------------
 
 namespace {
@@ -78,7 +80,7 @@ std::string motionOf(const SequenceStep& step)
     const TBinaryTime& time = step.absoluteTime;
     switch (step.tmc) {
     case TMC_VARIABLE:
-        return print("Var Speed %d %%", static_cast<int>(time.Speed() / 655.36 + 0.5));
+        return print("Var Speed %ld %%", std::lround(time.Speed() / 655.36));
     case TMC_WIND:
         return time.hours == 0 ? "Rewind" : time.hours == 99 ? "FFwd" : "Shuttle";
     case TMC_GO_TO:
@@ -93,7 +95,7 @@ std::string motionOf(const SequenceStep& step)
 std::string timeOfDay(const SequenceStep& step)
 {
     const auto [hours, minutes, seconds, fields] = step.absoluteTime;
-    return print("Wait for time of day %02d:%02d:%02d:%02d", hours, minutes, seconds, fields);
+    return print("Wait for time of day %02d:%02d:%02d:%02d", hours, minutes, seconds, fields / 2);
 }
 
 std::string pBus(const SequenceStep& step)

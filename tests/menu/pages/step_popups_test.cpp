@@ -169,6 +169,13 @@ TEST_F(StepPopups, ChangeTheStepAtTheCursor)
         Change{6,
                {{"Modify\nMisc", "Modify\nTrig TMC", "Media\nPlayer", "MP 3", "Play"},
                 "06 00 04 13 01 00 00 00 00 00 00 00 1d 03"}},
+        // What a motion of another kind had is no time and no speed.
+        Change{6,
+               {{"Modify\nMisc", "Modify\nTrig TMC", "Media\nPlayer", "MP 3", "Variable", "OK"},
+                "06 00 04 13 02 00 00 00 50 01 00 00 1d 03"}},
+        Change{6,
+               {{"Modify\nMisc", "Modify\nTrig TMC", "Media\nPlayer", "MP 3", "Go To", "OK"},
+                "06 00 04 13 06 00 00 00 00 00 00 00 1d 03"}},
         Change{3, {{"Modify\nMisc", "Modify\nPath", "S-Linear"}, "02 00 04 0a 00 00 00 00"}},
         Change{3, {{"Duration\nMisc", "Keyfrm\nDuration", "5", "0", "OK"}, "03 00 04 08 32 00 00 00"}},
         Change{3, {{"Duration\nMisc", "Hold\nTime", "8", "OK"}, "03 00 02 03 08 00 00 00 02 00"}},
@@ -204,6 +211,17 @@ TEST_F(StepPopups, ChangeTheStepAtTheCursor)
             through(change.touches);
             EXPECT_EQ(changes(mainframe), change.command) << *(change.touches.end() - 1) << "\n" << hand::screen();
         }
+    });
+}
+
+TEST_F(StepPopups, ListWhatWasTyped)
+{
+    operate([](peer::Mainframe&) {
+        edit();
+        through({"Insert\nMisc", "Wait", "Time of\nDay", "1", "2", "3", "4", "5", "6", "0", "7", "OK"});
+        through({"Insert\nMisc", "Trigger", "Media\nPlayer", "MP 1", "Variable", "5", "0", "+/-", "OK"});
+        EXPECT_TRUE(hand::sees("Wait for time of day 12:34:56:07")) << hand::screen();
+        EXPECT_TRUE(hand::sees("Trigger MP 1 Var Speed -50 %")) << hand::screen();
     });
 }
 
