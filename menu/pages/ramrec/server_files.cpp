@@ -19,6 +19,7 @@ struct Listing {
     std::vector<ServerFile> files[2] = {};  // clips and stills
     std::optional<double> megabytes = {};   // that are left
     int visit = 0;                          // of the operator, who finds all files sorted when he comes
+    int reading = 0;                        // of all files
 };
 
 // --- reading, beside the menu ----------------------------------------------------------------------------------------
@@ -75,7 +76,7 @@ struct {
     SEM_ID wake = nullptr;
     bool all = false;
     FileServer server;
-    int visit = 0;
+    int visit = 0, reading = 0;
 } s_wanted;
 std::shared_ptr<const Listing> s_read;  // last
 
@@ -85,9 +86,10 @@ void readServer()
         const bool isAll = std::exchange(s_wanted.all, false);
         const std::shared_ptr<const Listing> before = s_read;
         const FileServer server = s_wanted.server;
-        const int visit = s_wanted.visit;
+        const int visit = s_wanted.visit, reading = s_wanted.reading;
         const auto fresh = std::make_shared<Listing>(before && before->server == server ? *before : Listing{server});
         fresh->visit = visit;
+        fresh->reading = reading;
         if (server.isRemote)
             mountMainframeDisk(false);
         fresh->megabytes = spaceOn(server);
@@ -116,6 +118,7 @@ void ask(bool all)
     }
     s_wanted.server = CYMRamTransferHandler::GetInstance()->server;
     s_wanted.all |= all;
+    s_wanted.reading += all;
     semGive(s_wanted.wake);
 }
 
@@ -196,6 +199,12 @@ const std::vector<ServerFile>& serverFiles::of(Images images)
 {
     takeNews();
     return s_shown.files[images.areStills];
+}
+
+bool serverFiles::areRead()
+{
+    takeNews();
+    return s_shown.from->reading == s_wanted.reading;
 }
 
 int serverFiles::lineAt(Images images, int row)

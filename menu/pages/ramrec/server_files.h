@@ -36,6 +36,7 @@ void read();       // all of them again: what is new comes first
 void readSpace();  // only how much room is left
 
 const std::vector<ServerFile>& of(Images images);
+bool areRead();                                   // false: the list may still be another one
 int lineAt(Images images, int row);               // -1: the list is shorter now
 const ServerFile* find(Images images, int line);  // null: it is gone
 std::string space();                              // as text

@@ -52,9 +52,11 @@ const ServerFile* selectedFile(Images images)
 {
     const auto& files = serverFiles::of(images);
     int& line = s_selected[images.areStills];
-    if (line == 0 && !files.empty())
+    if (line != 0 || files.empty())
+        return serverFiles::find(images, line);
+    if (serverFiles::areRead())
         line = files.front().line;
-    return serverFiles::find(images, line);
+    return &files.front();
 }
 
 template <const Images& images>
