@@ -529,7 +529,7 @@ void CYMenuHome::DriveButtonLamps()
     setLamp(LOCK_BUTTON, m_menuLock);
     for (int menu = 0; menu < USER_MENUS; ++menu)
         setLamp(FIRST_USER_MENU + menu,
-                m_current != MID_HOME && static_cast<u32>(m_current) == panelState().chosen.userMenu[menu]);
+                m_current != MID_HOME && static_cast<u32>(GetCurrentDlgID()) == panelState().chosen.userMenu[menu]);
 }
 
 // --- the mainframe ---
