@@ -207,8 +207,11 @@ bool CRseSession::StartSession(const CVideoObjectMsg& msg)
 // The port must be free before a running session ends: while the operator is asked, all stays as it was.
 void CRseSession::start()
 {
-    if (!isServed)
+    if (!isServed) {
+        if (isOperators && isOfPanel() && canStart())
+            makeWay();
         return;
+    }
     startsLater = false;
     if (!VerifyProtocolName(protocolName())) {
         trace(REFUSALS, "\n\r %s %d no valid type to start session", GetName(), port());
@@ -253,10 +256,12 @@ void CRseSession::request()
 
 // --- ports that others use -----------------------------------------------------------------------------------------
 
+// Before the services are there, nobody has a port yet: who will start has it.
 bool CRseSession::isInTheWayOf(const CRseSession& other) const
 {
-    const bool isShared = protocol.sharesPort && other.protocol.sharesPort && protocol.line == other.protocol.line;
-    return this != &other && stage != IDLE && port() == other.port() && !isShared;
+    const bool isShared = protocol.sharesPort && other.protocol.sharesPort && protocol.line == other.protocol.line,
+               hasPort = other.isServed ? stage != IDLE : isOfPanel() && canStart();
+    return this != &other && hasPort && port() == other.port() && !isShared;
 }
 
 // Who comes later gets the port. An operator is asked first; while a dialog is shown, the message is his answer, for one

@@ -57,6 +57,20 @@ protected:
         send(device, CAuxCp::Type, SET, typeMessage(type));
         send(device, CAuxCp::Port, SET, {port});
     }
+    // The menu sends the answer, and between its two halves what the operator has asked for.
+    static void confirm(const std::function<void()>& again)
+    {
+        CVideoObjectMsg isAnswer;
+        isAnswer.kw = CWarningTarget::WarningDialogOn;
+        isAnswer.argumentClass = AC_EVENT;
+        isAnswer.bfd.actuate = true;
+        for (const u8 on : {1, 0}) {
+            isAnswer.data = {&on, 1};
+            CWarningTarget::GetInstance()->ParseMessage(isAnswer);
+            if (on != 0)
+                again();
+        }
+    }
     static bool isActive(TCmdDestObj device) { return get<CAuxCp>(device).SessionIsReady(); }
 
     static void wait(int ticks)  // and does what the panel does each tick
@@ -204,18 +218,6 @@ TEST_F(SessionTest, AnOperatorIsAskedBeforeADeviceLosesItsPort)
             send(DISPLAYS, CUmd::Port, SET, {port});
             services.serve();
         };
-        const auto confirm = [&] {
-            CVideoObjectMsg isAnswer;
-            isAnswer.kw = CWarningTarget::WarningDialogOn;
-            isAnswer.argumentClass = AC_EVENT;  // as the menu sends it
-            isAnswer.bfd.actuate = true;
-            for (const u8 on : {1, 0}) {
-                isAnswer.data = {&on, 1};
-                CWarningTarget::GetInstance()->ParseMessage(isAnswer);
-                if (on != 0)
-                    choosePort();
-            }
-        };
         choosePort();
         EXPECT_TRUE(isActive(PANEL_1) && isActive(PANEL_2));
         EXPECT_EQ(displays.value(CUmd::Port), 0);
@@ -223,14 +225,32 @@ TEST_F(SessionTest, AnOperatorIsAskedBeforeADeviceLosesItsPort)
         choosePort();
         EXPECT_TRUE(isActive(PANEL_1) && isActive(PANEL_2) && displays.SessionIsReady());
         EXPECT_EQ(displays.value(CUmd::Port), 1);
-        confirm();
+        confirm([&] { choosePort(); });
         EXPECT_TRUE(!isActive(PANEL_1) && isActive(PANEL_2) && displays.SessionIsReady());
         EXPECT_EQ(displays.value(CUmd::Port), 1);
-        confirm();
+        confirm([&] { choosePort(); });
         EXPECT_FALSE(isActive(PANEL_2));
         EXPECT_EQ(get<CAuxCp>(PANEL_2).value(CAuxCp::Port), 0);
         EXPECT_TRUE(displays.SessionIsReady());
         EXPECT_EQ(displays.value(CUmd::Port), 2);
+    });
+}
+
+// Who chooses a port in the first seconds after the start is asked as well.
+TEST_F(SessionTest, AnOperatorIsAskedBeforeTheServicesAreThere)
+{
+    runSessions([](RemoteServices& services) {
+        constexpr TCmdDestObj DISPLAYS{CD_UMD, 33};
+        const auto choosePort = [] { send(PANEL_1, CAuxCp::Port, SET, {2}); };
+        send(DISPLAYS, CUmd::Port, SET, {2});
+        configure(PANEL_1, 0);
+        choosePort();
+        EXPECT_EQ(get<CAuxCp>(PANEL_1).value(CAuxCp::Port), 0) << "until he has answered";
+        confirm(choosePort);
+        services.start();
+        services.serve();
+        EXPECT_TRUE(isActive(PANEL_1));
+        EXPECT_FALSE(get<CUmd>(DISPLAYS).SessionIsReady());
     });
 }
 
