@@ -42,6 +42,7 @@ constexpr struct {
     {"2ND", "AUTO FTB.*"},
     {"DUR", ".*"},
     {"KEY PRIO|FADE PRIO", ".*(KEY|DSK) ."},
+    {"TAPE .", "TAPE ."},
 };
 
 struct Touched {
@@ -270,7 +271,7 @@ void KeyWorld::shrink(World& before, Steps& steps, const std::string& fault)
 Address KeyWorld::anyKey(int ofSection)
 {
     const char* const chosen = std::getenv("SECTIONS");
-    const std::string sections = chosen != nullptr ? chosen : "00 01 02 04 40 56 57 58 59 5b";
+    const std::string sections = chosen != nullptr ? chosen : "00 01 02 03 04 40 53 54 55 56 57 58 59 5a 5b";
     for (;;) {
         const Address key = any(keys);
         char section[3];
