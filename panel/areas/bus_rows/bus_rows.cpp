@@ -260,6 +260,7 @@ bool CXBarGroup::fallsBack()
 
 void CXBarGroup::Shift::press(int key, int level, const Places& places, Back back)
 {
+    std::erase_if(keys, [=](const Key& any) { return any.number == key; });  // its release was lost
     keys.push_back({key, static_cast<u8>(level)});
     for (u8* const place : places) {
         if (std::ranges::find(levels, place, &Level::place) == levels.end())

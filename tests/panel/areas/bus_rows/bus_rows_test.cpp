@@ -348,6 +348,13 @@ TEST_P(BusRows, GoBackWhenBothShiftKeysAreLetGo)
                 EXPECT_FALSE(isLit(key(SECOND)) || isLit(key(THIRD)));
             }
 
+        // A release that was lost leaves nothing behind.
+        hold(key(SECOND));
+        panelRouter().EvaluateButton(key(SECOND), true);
+        release(key(SECOND));
+        press(key(SECOND));
+        EXPECT_FALSE(isLit(key(SECOND)));
+
         // The row was on the second level when the operator chose that it always falls back to the first.
         panelState().personal->momentaryMode = 0;
         press(key(SECOND));
