@@ -284,10 +284,10 @@ bool CXBarGroup::Shift::release(int key)
     return true;
 }
 
-void CXBarGroup::Shift::exchange(const u8* one, const u8* other)
+void CXBarGroup::Shift::exchange(u8* one, u8* other)
 {
     for (Level& level : levels)
-        level.place = const_cast<u8*>(level.place == one ? other : level.place == other ? one : level.place);
+        level.place = level.place == one ? other : level.place == other ? one : level.place;
 }
 
 void CXBarGroup::shiftRow(EBusRow shown, const Places& levels, int key, int level, bool isMomentary)
@@ -322,30 +322,33 @@ void CXBarGroup::shift(EBusRow shown, const Places& levels, const Touch& touch)
 
 void CXBarGroup::swapLevels()
 {
-    u8 *const program = panelState().xBarLevel(row, PROGRAM_ROW), *const preset =
-                                                                      panelState().xBarLevel(row, PRESET_ROW);
+    u8* const program = panelState().xBarLevel(row, PROGRAM_ROW);
+    u8* const preset = panelState().xBarLevel(row, PRESET_ROW);
     std::swap(*program, *preset);
     for (const EBusRow bus : {PROGRAM_ROW, PRESET_ROW})
         shifts[bus].exchange(program, preset);
 }
+
 // --- the rows of the keyers as further rows of the main buses ------------------------------------------------------
 
 // A key row serves the same as before, and its names go with its keys.
 void CXBarGroup::setKeyBusMode(bool isPreset, bool isBoth, int level1, int level2)
 {
     TControlPanel& chosen = panelState().chosen;
-    const bool isKeyRow = hasKeyRow(row), hasOwn = isKeyRow || panelState().personal->shiftButtonsPerBusRow != 0;
-    u8 *const first = panelState().xBarLevel(row, KEY_ROW_1), *const second = panelState().xBarLevel(
-                                                                  row, isKeyRow ? KEY_DISPLAY_ROW : KEY_ROW_2);
+    const bool isKeyRow = hasKeyRow(row);
+    u8* const first = panelState().xBarLevel(row, KEY_ROW_1);
+    u8* const second = panelState().xBarLevel(row, isKeyRow ? KEY_DISPLAY_ROW : KEY_ROW_2);
     if (!hasKeyBusMode())
         keyerLevels = {*first, *second};
     chosen.xBarKeybusPresetMode[row] = isPreset;
     chosen.xBarKeybusPresetProgramMode[row] = isBoth;
-    const bool isOn = hasKeyBusMode();
-    *first = isOn ? static_cast<u8>(level1) : hasOwn ? keyerLevels[0] : GetBusRowLevel(DISPLAY_ROW);
-    *second = isOn     ? static_cast<u8>(isKeyRow ? level1 : level2)
-              : hasOwn ? keyerLevels[1]
-                       : GetBusRowLevel(DISPLAY_ROW);
+    std::array<u8, 2> levels = {static_cast<u8>(level1), static_cast<u8>(isKeyRow ? level1 : level2)};
+    if (!hasKeyBusMode() && (isKeyRow || panelState().personal->shiftButtonsPerBusRow != 0))
+        levels = keyerLevels;
+    else if (!hasKeyBusMode())
+        levels.fill(GetBusRowLevel(DISPLAY_ROW));
+    *first = levels[0];
+    *second = levels[1];
 }
 
 void CXBarGroup::SetKeyBusPreset(bool on) { setKeyBusMode(on, false, 2, 1); }

@@ -87,7 +87,7 @@ public:
         enum Back : bool { TO_BEFORE, TO_FIRST };
         void press(int key, int level, const Places& places, Back back);
         bool release(int key);  // false: it wasn't held for this
-        void exchange(const u8* one, const u8* other);
+        void exchange(u8* one, u8* other);
 
     private:
         struct Key {
