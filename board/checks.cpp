@@ -94,11 +94,12 @@ bool isMainframe(int type)
 void checkTypes()
 {
     constexpr int PANEL = 0x10, LAST = 0x1F;  // the last type has this bit already
-    const int model = int(settings().number("type")) | PANEL;
-    if (!isMainframe(int(settings().number("mainframe"))))
-        throw std::runtime_error("mainframe=" + settings().text("mainframe") +
+    const std::string type = settings().text("type"), mainframe = settings().text("mainframe");
+    if (!mainframe.empty() && !isMainframe(int(settings().number("mainframe"))))
+        throw std::runtime_error("mainframe=" + mainframe +
                                  " makes no mainframe; these do, by their number of M/Es: 0x01 to 0x04, 0x51 to 0x54, "
                                  "0x61 to 0x64, 0x71 to 0x74, 0x81 to 0x84");
+    const int model = int(settings().number("type")) | PANEL;
     if (electronics::panelModel(model).model == model)
         return;
     std::string types;
@@ -107,21 +108,39 @@ void checkTypes()
         std::snprintf(number, sizeof number, " 0x%02X", known.model == LAST ? LAST : known.model - PANEL);
         types += number;
     }
-    throw std::runtime_error("type=" + settings().text("type") + " makes no panel; these types do:" + types);
+    throw std::runtime_error("type=" + type + " makes no panel; these types do:" + types);
+}
+
+// The kind of stand-in that somebody has chosen holds for the type of panel that he has chosen it for: another one begins
+// with a stand-in that it is made for. Answers the kind that was dropped, or "".
+std::string trySettings(Options& options)
+{
+    const s64 type = settings().number("type");
+    const std::string mainframe = settings().text("mainframe");
+    const auto isChosen = [](const std::string& line) { return line.starts_with("mainframe"); };
+    for (const std::string& line : options.settings)
+        settings().tryOut(line);
+    if (settings().number("type") == type || mainframe.empty() || std::ranges::any_of(options.settings, isChosen))
+        return "";
+    settings().tryOut(options.settings.emplace_back("mainframe="));
+    return mainframe;
 }
 
 }  // namespace
 
-void checkStart(const Options& options, const std::vector<std::string>& modules)
+void checkStart(Options& options, const std::vector<std::string>& modules)
 {
     settings().open(options.folder + "/board.ini");
-    for (const std::string& line : options.settings)
-        settings().tryOut(line);
+    const std::string dropped = trySettings(options);
     if (std::ranges::count(modules, "panelcore"))
         checkTypes();
     checkMainframe(options.mainframe);
     checkFolder(options.folder);
     checkAddress(options, !modules.empty());
+    if (!dropped.empty())
+        printErr(
+            "the stand-in for the mainframe was of kind %s; now it is the one that this type of panel is made for\n",
+            dropped.c_str());
 }
 
 void claimEthernetAddress()

@@ -131,6 +131,8 @@ int live(board::Options& options, const std::vector<std::string>& modules)
     if (!board::startModules(modules, options.hasScreen))
         return BAD_START;
     waitForPanel();
+    if (options.hasScreen && !board::hasDisplay() && std::ranges::count(modules, "menukernel"))
+        printErr("There are no windows, since neither DISPLAY nor WAYLAND_DISPLAY names a display.\n");
     if (!input->isTerminal())
         io::consoleAnswers(taskIdSelf());
     while (const auto line = input->next()) {

@@ -159,6 +159,8 @@ static std::string ownTitle()
     return title + ' ' + settings().text("address");
 }
 
+bool hasDisplay() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY"); }
+
 bool startModules(const std::vector<std::string>& modules, bool hasScreen)
 {
     if (io::volumeAdd(VOLUME, {.folder = moduleFolder(), .writeProtected = true}) != OK)
@@ -171,8 +173,7 @@ bool startModules(const std::vector<std::string>& modules, bool hasScreen)
             return false;
         started.push_back(&module);
     }
-    const bool hasDisplay = std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
-    if (hasScreen && hasDisplay && has(modules, "menukernel"))
+    if (hasScreen && hasDisplay() && has(modules, "menukernel"))
         shellCall(("screenOpen \"" + ownTitle() + '"').c_str());
     const auto isMenu = [](const Module* module) { return !std::strcmp(module->entry, "BelvaneMenu"); };
     const Module* menu = nullptr;

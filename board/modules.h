@@ -13,6 +13,8 @@ std::vector<std::string> chooseModules(const std::vector<std::string>& named);
 // Puts the software packages that the build has made where the board looks for them.
 void layOutPackages();
 
+bool hasDisplay();  // that windows could be on
+
 // Loads them, opens a window for the touch screen if there is to be one, and calls the modules' entry points, as the
 // board's start script does. False when one can't be loaded.
 bool startModules(const std::vector<std::string>& modules, bool hasScreen);

@@ -35,10 +35,18 @@ bool comeIn(const SocketName& door)
     return isIn;
 }
 
+int typeOfPeer()
+{
+    constexpr int PANEL = 0x10;
+    const bool isChosen = !settings().text("mainframe").empty();
+    return isChosen ? int(settings().number("mainframe"))
+                    : peerFor(electronics::panelModel(sysDeviceTypeGet() | PANEL));
+}
+
 [[noreturn]] void become(const std::string& program, const std::string& address, int door, const std::string& folder)
 {
     const std::string log = folder + "/mainframe.txt", disk = folder + "/mainframe",
-                      type = std::to_string(settings().number("mainframe"));
+                      type = std::to_string(typeOfPeer());
     // Arguments can be seen by everybody on this machine.
     setenv("FILES_PASSWORD", settings().text("files.password").c_str(), 1);
     setenv("FILES_USER", settings().text("files.user").c_str(), 1);

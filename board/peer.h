@@ -2,9 +2,18 @@
 // boards, which goes on over their resets. The first board that needs it starts it, and it ends with the last one.
 #pragma once
 
+#include "platform/electronics/wiring.h"
+
 #include <string>
 
 namespace board {
+
+// The kind of mainframe that a panel has the keys for: Belvane panels have those of one with a recorder. Both kinds have
+// four M/Es.
+constexpr int peerFor(const electronics::PanelModel& panel)
+{
+    return panel.variant == electronics::Variant::belvane ? 0x84 : 0x04;
+}
 
 // Holds the address of the mainframe that the panel looks for.
 inline constexpr const char* MAINFRAME_FILE = "/flash/mymf.txt";

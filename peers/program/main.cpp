@@ -54,7 +54,10 @@ void watchBoards(int door)
     int patienceMs = FIRST_BOARD_MS;
     while (poll(watched.data(), watched.size(), patienceMs) > 0) {
         const bool isSomebodyThere = watched[0].revents != 0;
-        std::erase_if(watched, [=](const pollfd& one) { return one.fd != door && one.revents != 0 && !close(one.fd); });
+        const auto ended = std::erase_if(
+            watched, [=](const pollfd& one) { return one.fd != door && one.revents != 0 && !close(one.fd); });
+        if (ended > 0 && watched.size() == 1)
+            break;  // who stands at the door comes too late, and starts one of the kind that he wants
         if (const int board = isSomebodyThere ? welcome(door) : -1; board >= 0)
             watched.push_back({board, POLLIN, 0});
         patienceMs = watched.size() > 1 ? -1 : 0;

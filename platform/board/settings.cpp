@@ -16,7 +16,7 @@ namespace board {
 
 namespace {
 
-enum class Kind { text, number, numbers, address, mac };
+enum class Kind { text, number, numberOrNone, numbers, address, mac };
 
 struct Key {
     const char* name;
@@ -75,7 +75,7 @@ constexpr Key KEYS[] = {
     {"install.nfs",    Kind::number,  "0"},        // 1: software may also come by NFS, without the password
     {"files.user",     Kind::text,    "ram",      127},
     {"files.password", Kind::text,    "",         127},
-    {"mainframe",      Kind::number,  "0x84"},     // what the stand-in for it is
+    {"mainframe",      Kind::numberOrNone, ""},    // what the stand-in for it is; none: what the panel is made for
 };
 // clang-format on
 
@@ -126,6 +126,8 @@ bool fits(const Key& key, std::string_view value)
         return text.size() <= key.longest && text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos;
     case Kind::number:
         return toNumber(text, number);
+    case Kind::numberOrNone:
+        return text.empty() || toNumber(text, number);
     case Kind::numbers:
         for (const std::string& word : wordsOf(text))
             if (!toNumber(word, number))

@@ -192,6 +192,34 @@ TEST_F(MachineLanPanel, ASecondAndAThirdOneWorkAfterEverySlip)
     works(*second);
 }
 
+TEST_F(MachineLanPanel, TheStandInIsMadeForThePanelUnlessSomebodyWantsAnotherOne)
+{
+    const int number = getpid();
+    const std::string net = "127." + std::to_string(1 + number / 250 % 250) + '.' + std::to_string(number % 250) + '.';
+    const struct {
+        std::vector<std::string> settings;
+        const char* kind;
+    } starts[] = {
+        {{}, "MF_VQ70-4"},
+        {{"mainframe=0x72"}, "MF_NorvexSD-2"},
+        {{}, "MF_NorvexSD-2"},
+        {{"type=0x1F"}, "MF_NorvexHD-4"},
+        {{"mainframe=0x53", "type=4"}, "MF_VR70-3"},
+        {{"type=4"}, "MF_VR70-3"},
+        {{"mainframe="}, "MF_VQ70-4"},
+    };
+    for (const auto& [settings, kind] : starts) {
+        std::vector<std::string> arguments{"--headless", "--address", net + "7", "--mainframe", net + "103"};
+        for (const std::string& setting : settings)
+            arguments.insert(arguments.end(), {"--set", setting});
+        Program panel(folder, arguments);
+        panel.type("DevtabShow 1\nexit\n");
+        const std::string said = panel.rest();
+        EXPECT_NE(said.find(kind), said.npos) << testing::PrintToString(settings) << said;
+        panel.end();
+    }
+}
+
 TEST_F(MachineLanPanel, ACommandThatAsksIsAnsweredByTheNextLine)
 {
     const int number = getpid();

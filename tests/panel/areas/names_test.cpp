@@ -2,6 +2,7 @@
 // name promises is written down here once more, from the operator's side. Then each key is pressed, and what has
 // reached the mainframe or changed in the panel's memory must keep the promise. A key without a name does nothing.
 
+#include "board/peer.h"
 #include "com/core/database.h"
 #include "com/core/tasks.h"
 #include "panel/areas/section.h"
@@ -355,7 +356,10 @@ std::vector<Setup> setups()
 
 class Names : public PanelStory, public testing::WithParamInterface<Setup> {
 protected:
-    Names() : PanelStory(GetParam().model, GetParam().switches) {}
+    Names() : PanelStory(GetParam().model, GetParam().switches)
+    {
+        setup.type = static_cast<u8>(board::peerFor(electronics::panelModel(GetParam().model)));
+    }
 
     // The panel itself draws its names a little later than its lamps.
     static std::string nameOf(Kind kind, Address address)
