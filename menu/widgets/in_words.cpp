@@ -121,15 +121,22 @@ void page()
     io::printf("%s", lines.c_str());
 }
 
+// Where a text is broken into lines depends on the room that it has: who looks for it needn't know.
+std::string inOneLine(std::string text)
+{
+    std::ranges::replace(text, '\n', ' ');
+    return text;
+}
+
 void touchText(const char* text)
 {
-    const std::string wanted = fromShell(text);
+    const std::string wanted = inOneLine(fromShell(text));
     screen::settle();
     std::vector<Told> all;
     read(all);
     const Told* found = nullptr;
     for (const Told& each : all)
-        if (each.words.text == wanted && (found == nullptr || (each.canBeTouched && !found->canBeTouched)))
+        if (inOneLine(each.words.text) == wanted && (found == nullptr || (each.canBeTouched && !found->canBeTouched)))
             found = &each;
     if (found != nullptr)
         screen::tap(found->middle.column, found->middle.line);

@@ -10,6 +10,16 @@
 
 namespace {
 
+// --- a finger ----------------------------------------------------------------------------------------------------
+
+void touch(int x, int y)
+{
+    if (x < 0 || x >= screen::WIDTH || y < 0 || y >= screen::HEIGHT)
+        printErr("touch: %d,%d is beside the screen, which has %d by %d places\n", x, y, screen::WIDTH, screen::HEIGHT);
+    else
+        screen::tap(x, y);
+}
+
 // --- windows and pictures ----------------------------------------------------------------------------------------
 
 const char* displayName()
@@ -97,7 +107,7 @@ void keys()
 SHELL_COMMAND(screenOpen);
 SHELL_COMMAND_AS("screen", &saveScreen);
 SHELL_COMMAND(picture);
-SHELL_COMMAND_AS("touch", &screen::tap);
+SHELL_COMMAND(touch);
 SHELL_COMMAND(keys);
 
 }  // namespace
