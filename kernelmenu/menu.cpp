@@ -5,6 +5,7 @@
 #include "menu/widgets/start.h"
 #include "menu/widgets/text.h"
 #include "platform/board/bus.h"
+#include "platform/board/release.h"
 #include "platform/electronics/front_panel.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -17,7 +18,7 @@ ugl_event_q* qId = nullptr;
 namespace {
 
 constexpr const char* name = "menukernel";
-constexpr const char* version = "SW4440.693";
+constexpr const char* version = "SW4440." PANEL_RELEASE;
 constexpr const char* creationDate = __DATE__ ", " __TIME__;
 
 // The keys alone: no panel's software runs.

@@ -14,6 +14,7 @@
 #include "menu/widgets/text.h"
 #include "panel/start/version.h"
 #include "panel/state/panel_state.h"
+#include "platform/board/release.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 #include "platform/toolkit/application.h"
@@ -27,7 +28,7 @@ namespace {
 
 constexpr const char* name = "menuapp";
 constexpr const char creationDate[] = __DATE__ ", " __TIME__;
-const std::string wholeVersion = "SW4430.693" + buildTag(creationDate);
+const std::string wholeVersion = "SW4430." PANEL_RELEASE + buildTag(creationDate);
 const char* const version = wholeVersion.c_str();
 
 // The panel that the Device Control page runs on.

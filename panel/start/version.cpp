@@ -1,5 +1,6 @@
 #include "panel/start/version.h"
 
+#include "platform/board/release.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
@@ -11,7 +12,7 @@
 #include <span>
 #include <sys/stat.h>
 
-static constexpr char NAME[] = "panelcore", NUMBER[] = "SW4410.693";
+static constexpr char NAME[] = "panelcore", NUMBER[] = "SW4410." PANEL_RELEASE;
 
 // --- what the linker knows of the module -------------------------------------------------------------------------
 

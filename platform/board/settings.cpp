@@ -1,5 +1,6 @@
 #include "platform/board/settings.h"
 
+#include "platform/board/release.h"
 #include "platform/kernel/kernel.h"
 
 #include <arpa/inet.h>
@@ -59,7 +60,7 @@ constexpr Key KEYS[] = {
     {"flash1.status",  Kind::number,  "2"},         // a new board has its own software there
     {"flash2.status",  Kind::number,  "0"},
     {"flash0.version", Kind::numbers, ""},         // version and patch
-    {"flash1.version", Kind::numbers, "693 0"},
+    {"flash1.version", Kind::numbers, PANEL_RELEASE " 0"},
     {"flash2.version", Kind::numbers, ""},
 
     {"contact",        Kind::text,    "",         127},
