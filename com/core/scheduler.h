@@ -1,7 +1,7 @@
 // Jobs that run after a number of ticks, once or again and again: blinking lamps, pulses, the steps of a macro. They
 // run in PActivity under the model mutex, and may start and stop jobs themselves.
 //
-//     scheduler->ScheduleAfter(20, &job, {this, &CMemo::hide}, button);
+//     scheduler->ScheduleAfter(20, &job, {this, &CGPO::endPulse});
 
 #pragma once
 

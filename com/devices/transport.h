@@ -2,7 +2,7 @@
 // external and internal DVEs, effects channels. It answers the same keywords everywhere; a class puts their rows beside
 // its own and says where its record has the transport:
 //
-//     static constexpr auto rows = joined(own, transportRows(TRANSPORT(TExtDveOperational, transport)));
+//     static constexpr auto rows = joined(own, transportRows(TRANSPORT(TDVxChannel, transport)));
 //
 // Machine control, the keypad and the displays under the monitors look here for what they show.
 

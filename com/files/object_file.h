@@ -5,7 +5,7 @@
 //
 // The type tells who makes and takes the contents. He says so beside his driver:
 //
-//     static const ObjectFileType served("ENVIR_MF_BIN", serveWith<CStateEnv>);
+//     static const ObjectFileType served("ENVIR_MF_BIN", serveWith<CStateFile>);
 //
 // A file of a type that nobody serves is a piece of memory, or can't be opened.
 

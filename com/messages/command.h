@@ -1,10 +1,10 @@
 // Composes commands, answers and feedback, and sends them.
 //
-//     sender.Send(TO_MAINFRAME, AC_SET_ABSOLUTE, keyer, CKeyer::Fader, u16(level));
+//     sender.Send(TO_MAINFRAME, AC_SET_ABSOLUTE, keyer, CKey::KeyOpacity, level);
 //     sender.Answer(msg, title.isOn);
 //
-//     sender.New(AC_EVENT, memory, CMemo::Store);            or value by value
-//     sender.Append(registerNumber);
+//     sender.New(AC_SET_ABSOLUTE, memory, CMemo::StoreSnapshot);      or value by value
+//     sender.Append(number);
 //     sender.DoSend(TO_MAINFRAME);
 //
 // A value goes out as it lies in a record: u8, Stored<s16>, Stored<u32>, a structure of them; a text after a byte with

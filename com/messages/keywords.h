@@ -10,7 +10,7 @@
 // Real numbers lie in parts of a record: of a vector, of a colour, or of one whose values differ. A message names one
 // of them, or carries the whole.
 //
-//     {Wind,        AT(T, wind),                parts(windParts)},
+//     {FrameParams, AT(T, mFrameParams),        parts(frame)},
 
 #pragma once
 

@@ -4,7 +4,7 @@
 //     CXVideoObjectMsg message;
 //     message.bfd.actuate = message.bfd.drive = true;
 //     message.put(s16(-2));
-//     message.SendToObject({CD_PP, 0x20}, CKey::Clip, AC_INCREMENT);
+//     message.SendToObject({CD_PP, 0x20}, CKey::ClipLumKey, AC_INCREMENT);
 
 #pragma once
 

@@ -1,7 +1,7 @@
 // Feedback for parts of the panel that follow single values of the switcher, whoever changes them.
 //
 //     feedback = CExtFeedbackBase::Get(CExtFeedbackBase::NORMAL);
-//     feedback->RequestFeedback(bus, CCrossbar::Program, this);       the value now, and each new one: SendMessage
+//     feedback->RequestFeedback(bus, CCrossbar::SetProgram, this);    the value now, and each new one: SendMessage
 //     feedback->ReleaseAllFeedbacks(this, CExtFeedbackBase::AND_SERVICE);
 //
 // A task of its own collects what is new every few ticks. It asks the objects under the model mutex, and hands their

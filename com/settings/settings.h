@@ -1,7 +1,7 @@
 // Settings as text. An object of the panel's own keeps its settings of the installation in a section of the environment
 // file; it lists them as rows, over the same fields as its keywords:
 //
-//     {"Shape",         AT(TGPOEnvironment, shape),         choice(SHAPES)},       Shape=Pulse
+//     {"Shape",         AT(TGPOEnvironment, shape),         choice(shapes)},       Shape=Pulse
 //     {"PulseDuration", AT(TGPOEnvironment, pulseDuration), decimal(2, 255)},      PulseDuration=2
 //     {"Location",      TEXT(TDiagnosis, location),         words()},              Location="Control room 2"
 

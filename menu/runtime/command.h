@@ -1,6 +1,6 @@
 // What a page asks of the switcher. The page shows nothing of it: it waits for the model to change.
 //
-//     CYMCommand(AC_SET_ABSOLUTE, keyer, KwKeyOpacity).put(u16(level)).Send(TO_MAINFRAME_AND_MACRO);
+//     CYMCommand(AC_SET_ABSOLUTE, keyer, CKey::KeyOpacity).put(level).Send(TO_MAINFRAME_AND_MACRO);
 #pragma once
 
 #include "com/messages/command.h"

@@ -3,7 +3,7 @@
 // Shell commands, symbols and modules.
 //
 //     SHELL_COMMAND(DevtabShow);                           a free function, beside its definition
-//     SHELL_COMMAND_AS("WipeHelp", &CWipeBase::WipeHelp);  a static member, or another name
+//     SHELL_COMMAND_AS("touch", &touchText);               by another name
 //     SHELL_VARIABLE(masterDebug);                         an integer that the shell shows and sets
 //
 // Parameters (up to ten) are integers, bool, enumerations and texts, the result any of these or void. A text that is
