@@ -8,6 +8,7 @@
 #include "platform/toolkit/application.h"
 
 #include <cstdlib>
+#include <fcntl.h>
 #include <filesystem>
 #include <gtest/gtest.h>
 
@@ -30,17 +31,41 @@ inline void onMenu(std::function<void(ZafApplication&)> body)
     std::filesystem::remove_all(folder);
 }
 
-// What is printed on the console while it lives.
+// What is printed while it lives, in place of the console: a menu that traces its commands prints so much that nobody
+// would find what has failed. A test that fails shows the last of it.
 class Printed {
 public:
     Printed()
     {
-        io::consoleWatch([this](std::string_view part) { text += part; });
+        static int number = 0;
+        const std::string port = "/printed" + std::to_string(++number);
+        io::portAdd(port.c_str(), [this](std::string_view part) { print(part); });
+        to = io::Descriptor(io::open(port.c_str(), O_WRONLY, 0));
+        ioGlobalStdSet(1, to);
+        ioGlobalStdSet(2, to);
     }
-    ~Printed() { io::consoleWatch({}); }
+    ~Printed()
+    {
+        ioGlobalStdSet(1, output);
+        ioGlobalStdSet(2, errors);
+        if (testing::Test::HasFailure())
+            io::printf("\nThe last that was printed:%s\n", last.c_str());
+    }
+    Printed(const Printed&) = delete;
+    Printed& operator=(const Printed&) = delete;
 
     std::string take() { return std::exchange(text, {}); }
 
 private:
-    std::string text;
+    void print(std::string_view part)
+    {
+        constexpr std::size_t SHOWN = 1000;
+        text += part;
+        last += part;
+        last.erase(0, last.size() - std::min(last.size(), SHOWN));
+    }
+
+    const int output = ioGlobalStdGet(1), errors = ioGlobalStdGet(2);
+    io::Descriptor to;
+    std::string text, last;
 };
