@@ -107,9 +107,11 @@ std::string whyIsolated()
 // stands below what the panel tells while it starts. Without a mainframe they begin after a while.
 void waitForPanel()
 {
-    constexpr int PATIENCE_S = 10, LAMP_TICKS = 20;  // in which the lamps show what the mainframe has told
+    constexpr int ALONE_S = 10, ATTACHING_S = 60;
+    constexpr int LAMP_TICKS = 20;  // in which the lamps show what the mainframe has told
     const EOpPhase* const phase = panelPhase();
-    for (int ticks = PATIENCE_S * sysClkRateGet(); phase && *phase != OP_NORMAL && ticks > 0; --ticks)
+    const auto patience = [&] { return (*phase == OP_INIT ? ATTACHING_S : ALONE_S) * sysClkRateGet(); };
+    for (int ticks = 0; phase && *phase != OP_NORMAL && ticks < patience(); ++ticks)
         taskDelay(1);
     if (!phase)
         return;

@@ -5,6 +5,7 @@
 #include "board/peer.h"
 #include "com/core/database.h"
 #include "com/core/tasks.h"
+#include "com/system/system.h"
 #include "panel/areas/section.h"
 #include "panel/areas/transition/key_functions.h"
 #include "panel/hardware/router.h"
@@ -105,7 +106,7 @@ constexpr Promise PROMISES[] = {
     {"keyers", "KEY PVW", "set @_KEY. 19 = "},
     {"keyers", "AUTO ALIGN", "set @_KEY. 80 = "},
     {"keyers", "MASK (ON|FRC)", "set @_KEY. 128 = |on EXT"},
-    {"keyers", "BORDER", "set @_KEY. 6 = |on EXT"},
+    {"keyers", "BORDER", "set @_KEY. 6 = |on EXT|with a recorder"},  // there only masks have one
     {"keyers", "CURSOR|CHR SEL|FGD FADE", ""},  // only with a chroma key
     {"keyers", "DPM|MASK INH", "set @_KEY. |on EXT|on HALF"},
     {"keyers", "KEY PRIO", ""},
@@ -414,7 +415,8 @@ protected:
         const int number = electronics::withoutRow(key >> 8) == electronics::BUSES ? 0x9F : key & 0xFF;
         const TCmdDestObj object = section->worksOn(electronics::Kind::key, number).address();
         const CMessageTarget* const found = CDataBase::GetInstance()->GetEntryMsgTarget(object);
-        return found != nullptr ? std::string(" on ") + found->GetName() : "";
+        return (CSystem::GetInstance()->IsNorvexMF() ? " with a recorder" : "") +
+               (found != nullptr ? std::string(" on ") + found->GetName() : "");
     }
     static std::string shownMe(Address key)
     {
