@@ -315,6 +315,7 @@ void EffectEntry::goOn(int)
     if (isAmericanized())
         return recall(0);
     go(RECALL);
+    takeShown(0);  // also when no other one is used
     nextUsed(0);
 }
 
