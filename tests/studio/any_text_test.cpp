@@ -60,13 +60,16 @@ protected:
         int index;
         auto operator<=>(const Place& other) const = default;
 
-        std::string text() const
-        {
-            const std::string_view shown = textIn(object->bytes(row->place(), index));
-            return std::string(shown);
-        }
+        std::string text() const { return std::string(textIn(object->bytes(row->place(), index))); }
     };
     using Texts = std::map<Place, std::string>;
+
+    // Some texts are commands, or lie in a place that several objects have.
+    static bool isKept(const CMessageTarget& object)
+    {
+        constexpr std::string_view OTHERS[] = {"SIDEPANEL", "SYSTEM", "FLK1"};
+        return !object.isOfPanel() && std::ranges::count(OTHERS, std::string_view(object.GetName())) == 0;
+    }
 
     // Each text that the mainframe keeps, by the tables of the classes.
     static Texts textsOf(const peer::Mainframe& mainframe, std::string_view letters)
@@ -76,10 +79,9 @@ protected:
         for (const TCmdDestObj address : mainframe.objects()) {
             const CMessageTarget* const object = CDataBase::GetInstance()->GetEntryMsgTarget(address);
             const int first = address == TCmdDestObj{CD_APPLICATION, 0} ? LAST_OF_PLACE + 1 : 1;
-            for (int kw = first; kw <= object->keywordTable().last; ++kw) {
+            for (int kw = first; isKept(*object) && kw <= object->keywordTable().last; ++kw) {
                 const Keyword* const row = object->row(static_cast<u8>(kw));
-                const bool isMeant = row && row->rule.kind == Rule::text && row->place().size > 1 &&
-                                     !object->isOfPanel() &&
+                const bool isMeant = row && row->rule.kind == Rule::text && row->special.actuate == nullptr &&
                                      letters.find(mainframe.unit(address).letter(row->kw)) != letters.npos;
                 for (int i = 0; isMeant && i < row->place().count; ++i) {
                     const Place place{object, row, i};
@@ -90,16 +92,18 @@ protected:
         return all;
     }
 
-    void nameAll(const peer::Mainframe& mainframe)
+    // Answers what each text should be now.
+    Texts nameAll(const peer::Mainframe& mainframe)
     {
-        for (int count = 0; const auto& [place, before] : textsOf(mainframe, "OAE")) {
+        Texts all = textsOf(mainframe, "OAE");
+        for (int count = 0; auto& [place, text] : all) {
+            text = anyText(place.row->place().size - 1u);
+            if (place.row->rule.flags == neverBlank && !hasVisible(text))
+                text = "-";
             std::vector<u8> data;
             if (place.row->place().count > 1)
                 data.push_back(static_cast<u8>(place.index));
-            std::string name = anyText(place.row->place().size - 1u);
-            if (std::string_view(place.object->GetName()) == "PBUS")
-                std::ranges::replace(name, ',', '.');  // its names stand in a list
-            putText(data, name);
+            putText(data, text);
             {
                 const ModelLock model;
                 CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, place.object->GetCmdDestObj(), place.row->kw,
@@ -109,7 +113,7 @@ protected:
                 taskDelay(1);
         }
         taskDelay(SECOND);
-        EXPECT_EQ(differences(mainframe), "");
+        return all;
     }
 
     static std::string changed(const Texts& before)
@@ -136,7 +140,7 @@ TEST_F(AnyText, ComesBackWithAProductionAndAnInstallation)
             taskDelay(5 * SECOND);
         };
         for (int round = setting("ROUNDS", 1); round > 0; --round) {
-            nameAll(mainframe);
+            EXPECT_EQ(changed(nameAll(mainframe)), "");
             const Texts production = textsOf(mainframe, "OA"), installation = textsOf(mainframe, "E");
             EXPECT_FALSE(production.empty() || installation.empty());
             EXPECT_EQ(production::save("SHOW"), "");

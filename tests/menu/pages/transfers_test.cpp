@@ -150,6 +150,27 @@ TEST_F(Transfers, FortyClipsComeBack)
     });
 }
 
+TEST_F(Transfers, AClipKeepsTheNameThatAPCGaveIt)
+{
+    const fs::path clip = stick / "clips/J\xC3\xB6rg.Quelto";
+    const std::string file = pictureFile(4, 5, 9000);
+    write(clip, file);
+    transfer([&](peer::Mainframe&) {
+        for (const int page : {MID_RR_CLIPS_USB_TO_RAM, MID_RR_CLIPS_RAM_TO_USB}) {
+            open(page);
+            ASSERT_TRUE(hand::waitFor("J")) << hand::screen();
+            hand::touch("J");
+            hand::touch("Start\nTransfer");
+            hand::touch("OK");  // the same name
+            if (page == MID_RR_CLIPS_USB_TO_RAM)
+                hand::touch("OK");  // and its place
+            ASSERT_TRUE(waitUntilIdle()) << hand::screen();
+            EXPECT_TRUE(contentsOf(clip) == file);
+            fs::remove(clip);
+        }
+    });
+}
+
 TEST_F(Transfers, AFileWithATakenNameGetsAnother)
 {
     for (const char* const name : {"Able", "Ident"})
