@@ -1,10 +1,12 @@
 #include "tests/platform/net/lives.h"
 
 #include "platform/io/device.h"
+#include "platform/kernel/host.h"
 #include "platform/net/net.h"
 
 #include <cerrno>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 namespace {
 
@@ -181,6 +183,28 @@ void portsAndEnds()
 TEST(MemoryLan, CarriesDatagrams) { live(IN_MEMORY, datagrams); }
 TEST(MachineLan, CarriesDatagrams) { live(ON_THE_MACHINE, datagrams); }
 // As from a mainframe that tells all its values, while the panel has something else to do.
+// Such a program has the address that a board itself stands for.
+TEST(MachineLan, AnswersAProgramOfTheSameMachine)
+{
+    live(ON_THE_MACHINE, [] {
+        const int panel = messageBox(0), program = ::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+        const timeval patience{PATIENCE_S, 0};
+        ::setsockopt(program, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
+        sockaddr_in own = at("127.0.0.1", 0);
+        socklen_t size = sizeof own;
+        ASSERT_EQ(::bind(program, reinterpret_cast<const sockaddr*>(&own), size), 0);
+        ASSERT_EQ(::getsockname(program, reinterpret_cast<sockaddr*>(&own), &size), 0);
+        const sockaddr_in board = at("127.0.0.2");
+        EXPECT_EQ(::sendto(program, "who", 3, 0, reinterpret_cast<const sockaddr*>(&board), sizeof board), 3);
+        EXPECT_EQ(heard(panel), "who from 127.0.0.1:" + std::to_string(ntohs(own.sin_port)));
+        send(panel, "me", own);
+        char answer[8] = "";
+        EXPECT_EQ(kernel::hostCall([&] { return ::recv(program, answer, sizeof answer, 0); }), 2);
+        EXPECT_STREQ(answer, "me");
+        ::close(program);
+    });
+}
+
 TEST(MachineLan, LosesNothingOfABurst)
 {
     live(ON_THE_MACHINE, [] {
