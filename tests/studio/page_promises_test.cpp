@@ -172,12 +172,12 @@ protected:
     }
 
     // A colleague chooses another register.
-    std::string preselect(unsigned what, peer::Mainframe& mainframe)
+    static std::string preselect(unsigned what, peer::Mainframe& mainframe)
     {
-        constexpr TCmdDestObj MEMORIES[] = {CMemo::MASTER, {CD_PP, CMemo::INSTANCE}, {CD_ME1, CMemo::INSTANCE}};
-        const TCmdDestObj memory = MEMORIES[what / 8 % std::size(MEMORIES)];
+        const LookAside aside;
         const auto number = static_cast<u8>(what / 32 % 100);
-        mainframe.set(memory, CMemo::Select, u8{CMemo::PRESET}, number);
+        mainframe.set(CYMParameter({MOT_EMEM, CMemo::Operation}).GetAddress(), CMemo::Select, u8{CMemo::PRESET},
+                      number);
         taskDelay(SHORT);
         return "a colleague chooses register " + std::to_string(number);
     }
@@ -187,8 +187,9 @@ protected:
     {
         std::mt19937 its(what);
         std::vector<CYMParameter> values;
+        const Page& any = *pages(what)[its() % pages(what).size()];
         taskLock();
-        forEachRow(*pages(what)[its() % pages(what).size()], [&](const Control& row) {
+        forEachRow(its() % 2 == 0 && isPage() ? home().GetPage()->GetPage() : any, [&](const Control& row) {
             const CYMParameter value(row.parm);
             const Keyword* const keyword = value && !value.IsLocal() ? value.GetObject()->row(row.parm.kw) : nullptr;
             const bool isNumber = keyword && keyword->rule.kind != Rule::text && keyword->rule.kind != Rule::parts;
@@ -216,7 +217,8 @@ protected:
     std::string carryOut(const Deed& deed, peer::Mainframe& mainframe)
     {
         const auto [act, what] = deed;
-        const Address control = keys[what % keys.size()];
+        const auto& some = what / 4 % 2 == 0 ? leading : keys;
+        const Address control = some[what / 8 % some.size()];
         std::ostringstream text;
         switch (act) {
         case Deed::OPEN: {
@@ -241,7 +243,8 @@ protected:
         case Deed::TELL: {
             const CYMWindowBase* const page = home().GetWindow();
             const std::string lines = isPage() ? chosenLines() : "";
-            text << (what % 8 == 1 ? preselect(what, mainframe) : tellSomething(what, mainframe));
+            const bool isMemory = (home().GetCurrentDlgID() & MID_FAMILY) == MID_EMEM && mainframe.waitForPanel(0);
+            text << (isMemory && what % 2 == 0 ? preselect(what, mainframe) : tellSomething(what, mainframe));
             if (isPage() && page == home().GetWindow() && !lines.empty() && chosenLines() != lines)
                 fail("a colleague chooses a line: ", lines + " ->" + chosenLines() + " when " + text.str());
             break;
@@ -261,6 +264,15 @@ protected:
         return text.str();
     }
 
+    void lookAtChannel()
+    {
+        lookAtPositioner([](TDelegation its, TDelegation now) {
+            constexpr Range CHANNELS{0xA1, 0xB4};  // of the effects
+            const bool isSameKind = its.cd == now.cd && CHANNELS.has(its.co) && CHANNELS.has(now.co);
+            return !isSameKind || its.address() == now.address();
+        });
+    }
+
     void look(peer::Mainframe& mainframe)
     {
         taskDelay(SHORT);
@@ -276,11 +288,6 @@ protected:
                     if (lookOf(shown->control) != shown->look)
                         fail("an old value: ", shown->control.text + (' ' + shown->look.text));
         }
-        lookAtPositioner([](TDelegation its, TDelegation now) {
-            constexpr Range CHANNELS{0xA1, 0xB4};  // of the effects
-            const bool isSameKind = its.cd == now.cd && CHANNELS.has(its.co) && CHANNELS.has(now.co);
-            return !isSameKind || its.address() == now.address();
-        });
         const int page = home().GetCurrentDlgID();
         // They keep what the operator looks at, or begin with what is on air.
         const bool hasOwnView = std::set{MID_WIPES, MID_DPM_SAVE_RECALL, MID_EMEM_SAVE_RECALL}.contains(EYMenuID(page));
@@ -351,9 +358,14 @@ protected:
             ASSERT_TRUE(hand::waitFor("Home"));
             lookAround();
             std::erase_if(keys, [](Address key) { return (key >> 8 & 0xF) == electronics::BUSES && (key & 7) != 0; });
+            std::ranges::copy_if(keys, std::back_inserter(leading), [](Address key) {
+                using enum electronics::Section;
+                return std::set<int>{KEYER, POSITIONER, MACHINES}.contains(key >> 8 & 0xFF);
+            });
             story.clear();
             for (std::size_t i = 0; i < deeds.size() && fault.empty(); ++i) {
                 story += "    " + carryOut(deeds[i], mainframe) + '\n';
+                lookAtChannel();
                 if (!fault.empty())
                     std::ofstream(report) << i + 1 << '\n' << fault << '\n' << story;
             }
@@ -370,8 +382,9 @@ protected:
     }
 
     Lead* lead = nullptr;
-    bool isUntouched = false;  // the page, since it was opened
-    unsigned family = 0;       // of pages, that the life is about
+    std::vector<Address> leading;  // keys that lead the touch screen, and what goes with it
+    bool isUntouched = false;      // the page, since it was opened
+    unsigned family = 0;           // of pages, that the life is about
     std::string fault, story;
     std::set<std::string> known;
 };
