@@ -130,7 +130,7 @@ std::string inOneLine(std::string text)
 
 void touchText(const char* text)
 {
-    const std::string wanted = inOneLine(fromShell(text));
+    const std::string given = fromShell(text), wanted = inOneLine(given);
     screen::settle();
     std::vector<Told> all;
     read(all);
@@ -141,7 +141,7 @@ void touchText(const char* text)
     if (found != nullptr)
         screen::tap(found->middle.column, found->middle.line);
     else
-        printErr("touch: nothing bears %s\n", quoted(wanted).c_str());
+        printErr("touch: nothing bears %s\n", quoted(given).c_str());
 }
 
 SHELL_COMMAND(page);
