@@ -267,11 +267,11 @@ void KeyWorld::shrink(World& before, Steps& steps, const std::string& fault)
 
 // --- which keys, and how it is told ----------------------------------------------------------------------------------
 
-// Of the many keys for sources a few do.
+// Of the many keys for sources a few do. Keypads are left out: what is typed on them lies in no world.
 Address KeyWorld::anyKey(int ofSection)
 {
     const char* const chosen = std::getenv("SECTIONS");
-    const std::string sections = chosen != nullptr ? chosen : "00 01 02 03 04 40 53 54 55 56 57 58 59 5a 5b";
+    const std::string sections = chosen != nullptr ? chosen : "00 01 02 04 40 53 54 55 56 57 58 59 5a 5b";
     for (;;) {
         const Address key = any(keys);
         char section[3];
