@@ -103,7 +103,9 @@ void CAppControl::showEnd(CVideoObjectMsg& msg, const Keyword& row)
     const Reporter reporter = data.take<Reporter>();
     const auto failure = data.takeText();
     reporter.tell(row.kw, failure.empty());
-    if (isFollowed && (!failure.empty() || reporter.address == CIPAddress::GetInstance()->MyAddress()))
+    const bool isOwn = reporter.address == CIPAddress::GetInstance()->MyAddress();
+    isOwnPartDone |= isOwn && row.kw == followed;
+    if (followed != 0 && (!failure.empty() || isOwn))
         return;
     if (!failure.empty())
         return AppendAppLoadMessage(failure);
@@ -115,6 +117,12 @@ void CAppControl::showEnd(CVideoObjectMsg& msg, const Keyword& row)
     tm local{};
     char text[20];
     AppendAppLoadMessage({text, std::strftime(text, sizeof text, "%Y-%m-%d %H:%M", localtime_r(&now, &local))});
+}
+
+void CAppControl::follow(u8 endKw)
+{
+    followed = endKw;
+    isOwnPartDone = false;
 }
 
 void CAppControl::AppendAppLoadMessage(std::string_view text)

@@ -24,10 +24,14 @@ public:
     std::string GetAppLoadMessage(int age) const;
     int GetAppLoadMessageCount() const { return static_cast<int>(messages.size()); }
     void ClearAppLoadMessages() { messages.clear(); }
-    bool HasEnded() const { return hasEnded && !isFollowed; }  // what the newest report is about
-    // Somebody follows a store or a load and will tell how it has ended. Until then he alone hears who has failed, and
-    // that the panel's own part is done.
-    void SetFollowed(bool isSo) { isFollowed = isSo; }
+    bool HasEnded() const { return hasEnded && followed == 0; }  // what the newest report is about
+
+    // Somebody follows a store or a load until the last device has told its end, and then tells how it has gone. Until
+    // then he alone hears who has failed, and that the panel's own part is done. The keyword is that of the ends.
+    void follow(u8 endKw);
+    void endFollowing() { followed = 0; }
+    // The panel has stored its own part, and others still bring theirs.
+    bool isCollecting() const { return followed == StoreAppliReady && isOwnPartDone; }
     void AppendAppLoadMessage(std::string_view text);  // up to 63 characters of it
 
     void ParseMessage(CVideoObjectMsg& msg) override;
@@ -41,5 +45,6 @@ private:
     void showEnd(CVideoObjectMsg& msg, const Keyword& row);
 
     std::deque<std::string> messages;
-    bool hasEnded = true, isFollowed = false;
+    bool hasEnded = true, isOwnPartDone = false;
+    u8 followed = 0;  // 0: none is
 };

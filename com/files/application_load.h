@@ -28,6 +28,7 @@ public:
     bool Request(const TAppLoad& newJob);
     bool StartLoading();  // false: it is loading already
     bool AppLoadActive() const { return isActive; }
+    bool IsLoadDue() const { return isTaken && job.mode == TAppLoad::LOAD; }  // with the next attachment
     bool HasToDo(const TAppLoad& wanted) const { return isTaken && job == wanted; }
     void LoaderTask();  // never ends
 

@@ -46,6 +46,7 @@ static bool CommandParsedInThisPhase(const CVideoObjectMsg& msg)
         {OP_INIT, {CD_APPLICATION, ANY}, CAppSettings::ApplicationName, CAppSettings::ApplicationName},
         {OP_INIT, CAppControl::ADDRESS, CAppControl::DataBaseAppliState, CAppControl::DataBaseAppliState},
         {OP_INIT, CAppControl::ADDRESS, CAppControl::LoadAppliReady, CAppControl::LoadAppliInProc},
+        {OP_INIT, CAppControl::ADDRESS, CAppControl::StoreAppliReady, CAppControl::StoreAppliInProc},
         {OP_INIT, PanelObject::ADDRESS, PanelObject::YMenuButton, PanelObject::YMenuButton},
         {OP_INIT, PanelObject::ADDRESS, PanelObject::OperationPhase, PanelObject::OperationPhase},
         {OP_INIT, {CD_STORE, ANY}, 0, ANY},

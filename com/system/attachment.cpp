@@ -8,6 +8,7 @@
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
+#include "com/files/application_control.h"
 #include "com/files/application_load.h"
 #include "com/network/addresses.h"
 #include "com/network/announcement.h"
@@ -218,12 +219,17 @@ void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
 }
 
 // Several panels may save and load at the same moment. This one does its part for one after the other, while it works
-// with its mainframe. Who asked gives up after half a minute of silence: a load that came later would surprise on air.
+// with its mainframe; what it saves itself is whole before it attaches anew for a load. Who asked gives up after half a
+// minute of silence: a load that came later would surprise on air.
 void CSystem::beginWaitingCopies()
 {
     constexpr int PATIENCE_SECONDS = 30;
     CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(APPLICATION_LOADER);
-    while (operationPhase == OP_NORMAL && !waiting.empty() && !loader->AppLoadActive()) {
+    const CAppControl* const control = CDataBase::GetInstance()->GetEntry(CAppControl::ADDRESS);
+    const auto mayBegin = [&](const Copy& next) {
+        return !loader->AppLoadActive() && (next.job.mode == TAppLoad::STORE || !control->isCollecting());
+    };
+    while (operationPhase == OP_NORMAL && !waiting.empty() && mayBegin(waiting.front())) {
         const Copy next = waiting.front();
         waiting.erase(waiting.begin());
         if (ticksSince(next.askedAt) < PATIENCE_SECONDS * sysClkRateGet() &&

@@ -13,6 +13,7 @@
 #include "com/network/addresses.h"
 #include "com/network/device_table.h"
 #include "com/settings/application_settings.h"
+#include "com/system/system.h"
 #include "platform/io/file_set.h"
 #include "platform/io/io.h"
 #include "platform/io/listing.h"
@@ -71,18 +72,21 @@ static void report(u8 kw, const Values&... values)
     semGive(semBSignalMenu);
 }
 
-static void setFollowed(bool isSo)
+static void follow(u8 endKw)
 {
     const ModelLock model;
     if (CAppControl* const control = CDataBase::GetInstance()->GetEntry(CONTROL))
-        control->SetFollowed(isSo);
+        control->follow(endKw);
 }
 
 // Reports of loads and stores begin with who tells it, and the application.
 static void reportEnd(u8 kw, std::string_view failure)
 {
-    setFollowed(false);
+    const ModelLock model;
+    if (CAppControl* const control = CDataBase::GetInstance()->GetEntry(CONTROL))
+        control->endFollowing();
     report(kw, Stored<u32>(CIPAddress::GetInstance()->MyAddress()), u8{0}, failure);
+    CSystem::GetInstance()->beginWaitingCopies();
 }
 
 CAppArchiveCPStoreSupport::CAppArchiveCPStoreSupport()
@@ -164,13 +168,14 @@ void CAppArchiveCPStoreSupport::hear(Arg kw, Arg device, Arg isGood)
 template <class Condition>
 bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw, Condition hasEnded)
 {
-    constexpr int SILENCE_SECONDS = 30;
-    awaitNormalOperation();
-    {
+    constexpr int SILENCE_SECONDS = 30, ATTACHMENTS = 3;
+    copying = {};
+    for (int left = ATTACHMENTS; left > 0 && copying.endKw == 0;
+         --left) {  // another panel's load may begin at any moment
+        awaitNormalOperation();
         const ModelLock model;
-        copying = {};
         if (operationPhase != OP_NORMAL)
-            return false;
+            continue;
         copying.endKw = endKw;
         CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(commands, CCommandComposer::ROOM, TO_MAINFRAME);
     }
@@ -231,7 +236,7 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
     }
     current = name;
     SetApplicationDir(path, false);
-    setFollowed(true);
+    follow(CAppControl::LoadAppliReady);
     const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
     u8 shown[sizeof TAppSet::name]{};  // the name may be none that the mainframe keeps whole; the path leads there
     storeText(shown, name);
@@ -296,7 +301,7 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
     const Turn turn(oneAtATime);
     const std::string path = pathOf(name), draft = io::draftOf(path);
     current = name;
-    setFollowed(true);
+    follow(CAppControl::StoreAppliReady);
     bool isStored = io::beginDirectory(path) == OK;
     if (isStored) {
         SetApplicationDir(draft);

@@ -175,9 +175,11 @@ class Panel final : public PanelPort {
         panelLamps().EnableDrive(false);
         CControlpanelHardware::GetInstance()->ClearControlpanel();
         panelDisplays().SetAccessLevel(CDisplay::PROGRESS);
-        if (CAppArchiveCPStoreSupport* const store =
-                CDataBase::GetInstance()->GetEntry(CAppArchiveCPStoreSupport::ADDRESS))
-            store->giveUp(CAppControl::StoreAppliReady);  // a load goes on with it
+        // For a load the panel attaches anew, and what it saves goes on. Otherwise the mainframe has been lost.
+        const CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(CAppLoad::ADDRESS);
+        CAppArchiveCPStoreSupport* const store = CDataBase::GetInstance()->GetEntry(CAppArchiveCPStoreSupport::ADDRESS);
+        if (loader != nullptr && store != nullptr && !loader->IsLoadDue())
+            store->giveUp(CAppControl::StoreAppliReady);
     }
     void showProgress(const char* text) override { panelDisplays().PrintProgress(text); }
     void prepare() override

@@ -10,6 +10,7 @@
 #include "com/network/addresses.h"
 #include "com/network/device_table.h"
 #include "com/settings/application_settings.h"
+#include "com/system/system.h"
 #include "panel/memory/macros.h"
 #include "panel/settings/application.h"
 #include "panel/settings/application_store.h"
@@ -39,6 +40,14 @@ protected:
         for (int age = control().GetAppLoadMessageCount(); age-- > 0;)
             reports.push_back(control().GetAppLoadMessage(age));
         return reports;
+    }
+
+    // A device tells that its part is stored.
+    static void report(const char* device)
+    {
+        const ModelLock model;
+        CCommandSender().Send(TO_SELF, AC_ANSWER, TCmdDestObj{CD_MAINFRAME, 2}, CAppControl::StoreAppliReady,
+                              Stored<u32>(net::inet_addr(device)), u8{0}, u8{0});
     }
 
     static void record(int macro)
@@ -117,11 +126,6 @@ TEST_F(ApplicationCopy, GoesToAServerAndBackOverABadNetwork)
 
 TEST_F(ApplicationCopy, IsKeptByThePanelItself)
 {
-    const auto report = [](const char* device) {
-        const ModelLock model;
-        CCommandSender().Send(TO_SELF, AC_ANSWER, TCmdDestObj{CD_MAINFRAME, 2}, CAppControl::StoreAppliReady,
-                              Stored<u32>(net::inet_addr(device)), u8{0}, u8{0});
-    };
     const int result = runPanel([&] {
         const auto& store = object<CAppArchiveCPStoreSupport>({CD_STORE, 1});
         CIPAddress::GetInstance()->SetMyMFAddress(net::inet_addr(SERVER));
@@ -171,6 +175,31 @@ TEST_F(ApplicationCopy, IsKeptByThePanelItself)
         EXPECT_EQ(store.storedApplications(), Reports{"show"});
         EXPECT_EQ(control().GetAppLoadMessage(0), "deleting done.");
         EXPECT_EQ(control().GetAppLoadMessage(1), "deleting mf1");
+    });
+    EXPECT_EQ(result, 0);
+}
+
+// For a load the panel attaches anew: it would leave what others bring.
+TEST_F(ApplicationCopy, LoadsOnlyWhenWhatItSavesIsThere)
+{
+    const int result = runPanel([&] {
+        CIPAddress::GetInstance()->SetMyMFAddress(net::inet_addr(SERVER));
+        shellCall("cpStoreBase \"/flash3/appli\"");
+        shellCall("cpStoreSave \"show\"");
+        taskDelay(10);
+        EXPECT_EQ(io::writeWhole("/devFiles/devices.ini", "MF1 = main\r\nCP2 = studio\r\nCP4 = other\r\n"), OK);
+        report(SERVER);
+        copyApplication(TAppLoad::STORE, "/flash3/appli/show", ADDRESS, 2);
+        const Stored<u32> other = net::inet_addr("10.1.2.77"), mainframe = net::inet_addr(SERVER);
+        {
+            const ModelLock model;
+            CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::LoadPanelApplication, mainframe,
+                                  other, other, u8{0}, u8{1}, std::string_view("\\apps"), std::string_view("before"));
+        }
+        taskDelay(200);
+        EXPECT_EQ(operationPhase, OP_NORMAL);
+        report("10.1.2.77");
+        EXPECT_TRUE(waitUntil([] { return operationPhase == OP_INIT; }));
     });
     EXPECT_EQ(result, 0);
 }
