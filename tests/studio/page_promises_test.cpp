@@ -23,6 +23,7 @@
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/rows.h"
 #include "panel/hardware/router.h"
+#include "panel/state/in_use.h"
 #include "panel/state/panel_state.h"
 #include "platform/graphics/screen.h"
 #include "platform/toolkit/application.h"
@@ -71,7 +72,8 @@ public:
                           : KEYERS.has(to.co)                   ? Last::KEY
                           : CHANNELS.has(to.co)                 ? Last::TRANSFORM_CHANNEL
                                                                 : Last::ME;
-        return workedOn(kind) == (kind == Last::ME ? to.cd : to.co) && (!isME || workedOn(Last::ME) == to.cd);
+        const u8 object = inUse({to.cd, to.co}).co;  // another one may stand in for it
+        return workedOn(kind) == (kind == Last::ME ? to.cd : object) && (!isME || workedOn(Last::ME) == to.cd);
     }
     CAutoDelegation::MenuPage to;
 
