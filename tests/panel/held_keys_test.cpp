@@ -39,7 +39,7 @@ constexpr struct {
     {"PGM|PST|FIL.|KEY.", "PGM|PST|FIL.|KEY."},
     {"MENU", "[HV] LOCK|MOUSE ."},
     {"SET UP", ".*"},
-    {"2ND", "AUTO FTB.*"},
+    {"2ND", "AUTO (FTB|PP|ME).*"},
     {"DUR", ".*"},
     {"KEY PRIO|FADE PRIO", ".*(KEY|DSK) ."},
     {"TAPE .", "TAPE ."},
