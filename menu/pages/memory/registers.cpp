@@ -204,11 +204,20 @@ constexpr CYMPopupElement s_popupModifyReg[]{
     {},
 };
 
-// Also from one memory to another.
+// What was cut or copied is known by its number. So it can be pasted only in its own memory, and while it is there: in
+// another one the number is another register's, and an empty register would delete the one that it is pasted to.
 struct {
     int change = 0;  // CUT or COPY; 0: nothing to paste
     int number = 0;
+    TCmdDestObj memory;
 } clipboard;
+
+bool canPaste(int number)
+{
+    const bool isThere = clipboard.memory == operation().GetAddress() && !isEmpty(clipboard.number) &&
+                         (clipboard.change == COPY || !isProtected(clipboard.number));
+    return clipboard.change != 0 && isThere && !isProtected(number);
+}
 
 constexpr Behaviour modifies{
     .show =
@@ -218,7 +227,7 @@ constexpr Behaviour modifies{
                 popup.withheld = {RENAME_SHORT, RENAME, DELETE, CUT};
             if (isEmpty(number))
                 popup.withheld.push_back(COPY);
-            if (isProtected(number) || clipboard.change == 0)
+            if (!canPaste(number))
                 popup.withheld.push_back(PASTE);
         },
     .choose =
@@ -233,12 +242,14 @@ constexpr Behaviour modifies{
                 return tellMemory(AC_EVENT, CMemo::Delete, number);
             case CUT:
             case COPY:
-                clipboard = {change, number};
+                clipboard = {change, number, operation().GetAddress()};
                 return;
             default:
+                if (!canPaste(number))
+                    return;
                 if (clipboard.change == COPY)
                     tellMemory(AC_EVENT, CMemo::Copy, clipboard.number, number);
-                else if (clipboard.change == CUT)
+                else
                     tellMemory(AC_EVENT, CMemo::Reassign, std::exchange(clipboard, {}).number, number);
             }
         },

@@ -101,6 +101,38 @@ TEST_F(Memories, StoreRecallAndRenameRegisters)
     });
 }
 
+// By its number alone it would be another register, or none, and what lies where he pastes would be lost.
+TEST_F(Memories, PasteWhatWasCopiedOrNothing)
+{
+    operate([](peer::Mainframe&) {
+        const auto change = [](const char* number, const char* how) {
+            hand::touch(number);
+            hand::touch("Modify");
+            const bool can = hand::canTouch(how);
+            hand::touch(can ? how : "Cancel");
+            return can;
+        };
+        const auto turnTo = [](u8 me) {
+            workOn(Last::ME, me);
+            open(MID_EMEM_ME);
+        };
+        for (const u8 me : {CD_ME2, CD_ME1}) {
+            turnTo(me);
+            for (const char* const button : {" 3", "Store", "OK", " 5", "Store", "OK"})
+                hand::touch(button);
+        }
+        for (const char* const how : {"Cut", "Copy"}) {
+            EXPECT_TRUE(change(" 3", how));
+            turnTo(CD_ME2);
+            EXPECT_FALSE(change(" 5", "Paste")) << how << ": a register of another memory";
+            turnTo(CD_ME1);
+        }
+        EXPECT_TRUE(change(" 4", "Paste"));
+        EXPECT_TRUE(change(" 3", "Delete"));
+        EXPECT_FALSE(change(" 5", "Paste")) << "it isn't there any more";
+    });
+}
+
 TEST_F(Memories, OpenOnTheRegisterOnProgram)
 {
     operate([](peer::Mainframe& mainframe) {
