@@ -208,9 +208,11 @@ std::set<std::string> KeyWorld::wrong(const World& before, const Steps& steps)
     }
     if (isSource(all.front()))  // it comes back to its bus, whatever level the row has by then
         explain(before, {all.front()}, true);
-    World latching = before;  // a shift key that is held does its work with the other keys
+    World latching = before;  // a shift key that is held does its work with the other keys, or with each of them
     latching[PERSONAL][offsetof(TCpPersonalSettings, momentaryMode)] = 0;
     explain(latching, all, false);
+    for (const Address other : others)
+        explain(latching, {all.front(), other}, false);
 
     std::set<std::string> faults = sentByReleases(before, steps);
     for (const auto& [place, name] : open)
