@@ -34,31 +34,39 @@ int ChosenImage::number()
     return place;
 }
 
+static constexpr int NO_CHANNEL = -1;
 static struct {
     ChosenImage chosen;
-    u32 seen = ~u32{0};  // channel and what it has loaded, since when that is chosen
+    bool isTouched = false;
+    int channel = NO_CHANNEL, loaded = NO_LINE;  // since when it is chosen
 } s_selections[2]{{ChosenImage(clips)}, {ChosenImage(stills)}};
 
-// The selection also follows from still to still, as the operator steps through them. That of a clip stays: he may be
-// about to delete it.
+// The selection also follows from still to still, as the operator steps through them, until he touches one: he may be
+// about to delete it, or to record there, while others work with the channel. That of a clip stays anyway.
 static ChosenImage& selection(Images images)
 {
-    const u8 channel = recorderChannel().co;
-    const int loaded = images.loaded(channel);
-    auto& [chosen, seen] = s_selections[images.areStills];
-    const u32 now = images.areStills ? u32{channel} << 16 | static_cast<u16>(loaded) : channel;
-    if (std::exchange(seen, now) != now)
+    const int channel = recorderChannel().co, loaded = images.loaded(recorderChannel().co);
+    auto& [chosen, isTouched, channelThen, loadedThen] = s_selections[images.areStills];
+    const bool isAnother = std::exchange(channelThen, channel) != channel;
+    const bool hasStepped = std::exchange(loadedThen, loaded) != loaded && images.areStills && !isTouched;
+    if (isAnother || hasStepped) {
+        isTouched = false;
         chosen.choose(images.areStills ? std::max(loaded, 0) : loaded);
+    }
     return chosen;
 }
 
 int selected(Images images) { return selection(images).number(); }
-void select(Images images, int number) { selection(images).choose(number); }
+void select(Images images, int number)
+{
+    selection(images).choose(number);
+    s_selections[images.areStills].isTouched = true;
+}
 
 void selectLoaded()
 {
     for (auto& selection : s_selections)
-        selection.seen = ~u32{0};
+        selection.channel = NO_CHANNEL;
 }
 
 // --- one of them -----------------------------------------------------------------------------------------------------

@@ -93,7 +93,7 @@ private:
 // The line of the page's table: a number, or NO_LINE. It begins with what the channel has loaded.
 int selected(Images images);
 void select(Images images, int number);
-void selectLoaded();  // of a page that begins anew whenever it opens
+void selectLoaded();  // and follow it: the page opens, or the operator steps on from there
 
 void loadImage(Images images);
 void renameImage(Images images);  // on the keyboard

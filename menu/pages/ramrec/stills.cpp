@@ -38,7 +38,10 @@ constexpr Behaviour recordsStill{
 };
 
 template <TapeMotion motion>
-constexpr Behaviour moves{.press = [](const Control& control) { CYMParameter(control.parm).SetIntValue(motion); }};
+constexpr Behaviour steps{.press = [](const Control& control) {
+    selectLoaded();
+    CYMParameter(control.parm).SetIntValue(motion);
+}};
 
 constexpr Behaviour renames{.press = [](const Control&) { renameImage(stills); }};
 
@@ -74,8 +77,8 @@ const Page CYMenuEditRamRecStills{
             pairModeButton({10, 4}).when(isHDMainframe),
         }},
         event({5, 333}, "Load\nStill", {}).as(does<loadImage, stills>),
-        event({95, 333}, "Next\nStill", MOTION).as(moves<TAPE_STEP_FORWARD>),
-        event({185, 333}, "Previous\nStill", MOTION).as(moves<TAPE_STEP_REVERSE>),
+        event({95, 333}, "Next\nStill", MOTION).as(steps<TAPE_STEP_FORWARD>),
+        event({185, 333}, "Previous\nStill", MOTION).as(steps<TAPE_STEP_REVERSE>),
         event({275, 333}, "Rename\nStill", {}).as(renames),
         toggle({365, 333}, "E/E", MOTION).as(between<TAPE_STILL, TAPE_STOP>),
         event({455, 333}, "Delete\nStill", {}).when(isSDMainframe).as(does<deleteImage, stills>),

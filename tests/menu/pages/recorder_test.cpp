@@ -1,6 +1,7 @@
 // What the operator records and recalls on the touch screen, and what the mainframe's recorder makes of it.
 #include "com/devices/ram_recorder.h"
 #include "menu/controls/menu_page.h"
+#include "menu/pages/ramrec/ramrec.h"
 #include "menu/params/worked_on.h"
 #include "tests/menu/pages/panel_menu.h"
 #include "tests/menu/pages/running_menu.h"
@@ -15,6 +16,32 @@ protected:
 INSTANTIATE_TEST_SUITE_P(Of, Recorder, testing::Values(0x74, 0x84));
 
 }  // namespace
+
+// He may overwrite a still that he hasn't seen, when a colleague's choice becomes his.
+TEST_P(Recorder, RecordsTheStillThatWasTouched)
+{
+    operate([](peer::Mainframe& mainframe) {
+        const auto recorded = [&] {
+            mainframe.takeCommands();
+            hand::touch("Record\nStill");
+            return mainframe.takeCommands();
+        };
+        const auto command = [](int still) {
+            return "set RAMRECCHANNEL1 17 = " + std::to_string(stills.id(still)) + '\n';
+        };
+        hand::touch("RAM\nRecorder");
+        hand::touch("Stills");
+        hand::touch("5");
+        for (const int shownByColleague : {0, 1}) {
+            toChannel(CRamRecChannel::LoadStill).put(stills.id(shownByColleague)).Send(TO_MAINFRAME);
+            look();
+        }
+        EXPECT_EQ(recorded(), command(5));
+        hand::touch("Previous\nStill");
+        look();
+        EXPECT_EQ(recorded(), command(2)) << "he has stepped there";
+    });
+}
 
 // A guest has left: his clip is recorded and trimmed, his portrait grabbed, and both can be shown again.
 TEST_P(Recorder, RecordsAndRecalls)
