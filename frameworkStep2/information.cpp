@@ -63,3 +63,11 @@ std::vector<ModuleInformation> readInformation(std::string_view file)
     }
     return blocks;
 }
+
+int countBlocks(std::string_view file)
+{
+    int count = 0;
+    for (std::size_t at = 0; (at = file.find(MARKER, at)) != file.npos; at += MARKER.size())
+        count++;
+    return count;
+}

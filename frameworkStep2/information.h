@@ -17,3 +17,4 @@ struct ModuleInformation {
 };
 
 std::vector<ModuleInformation> readInformation(std::string_view file);
+int countBlocks(std::string_view file);  // also those that are not read, since they have a slip or follow the last one

@@ -94,6 +94,10 @@ bool CModMgrIc::scan(const char* folder, bool isApplication, std::vector<Module>
             io::printf("ERROR %s is no protocol module\n", path.c_str());
             continue;
         }
+        if (const int all = countBlocks(contents); all > int(blocks.size()))
+            io::printf("ERROR %s: only %d of its %d protocols can be read; a block ends with \"#&\", the last one with "
+                       "\"##\"\n",
+                       path.c_str(), int(blocks.size()), all);
         if (!isApplication)
             blocks.resize(1);
         for (ModuleInformation& block : blocks)

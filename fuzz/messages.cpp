@@ -1,5 +1,5 @@
-// Datagrams of messages to all objects. Whatever they hold, the values of the objects stay sound. Only a whole record
-// is taken as it is: that of keyword 0, and one that is sent in place of its parts.
+// Datagrams of messages to all objects. Whatever they hold, the values of the objects stay sound, but for those that only
+// a check limits.
 
 #include "com/messages/command.h"
 #include "com/messages/dispatcher.h"
@@ -15,28 +15,26 @@ static void prepare()
     createAllObjects();
 }
 
-static bool isWholeRecord(const CVideoObjectMsg& msg)
+static bool isLeftToACheck(const CVideoObjectMsg& msg)
 {
     const CVideoObject* const object = CDataBase::GetInstance()->GetEntryVideoObject(msg.destination);
-    const Keyword* const row = object != nullptr ? object->row(msg.kw) : nullptr;
-    const bool hasParts = row != nullptr && row->rule.kind == Rule::parts;
-    return msg.kw == 0 || (hasParts && !msg.data.empty() && msg.data[0] == 0);
+    return msg.kw == 0 || (object != nullptr && mayNeedRepair(*object, msg));
 }
 
 static int tryDatagram(const u8* data, std::size_t size)
 {
     CVideoObjectMsg msg;
-    bool hasRecord = false;
+    bool mayBeWrong = false;
     for (std::span<const u8> left(data, size); takeMessage(left, msg);) {
         if (msg.destination == TCmdDestObj{CD_SYSTEM, 1})
             return -1;  // it resets the board when it is told to
-        hasRecord |= isWholeRecord(msg);
+        mayBeWrong |= isLeftToACheck(msg);
     }
     CMsgDispatcher::GetInstance()->DispatchMsg({data, size});
     for (std::span<const u8> left(data, size); takeMessage(left, msg);) {
         CVideoObject* const object = CDataBase::GetInstance()->GetEntryVideoObject(msg.destination);
         const std::string wrong = object != nullptr ? wrongValues(*object) : "";
-        if (wrong.empty() || hasRecord)
+        if (wrong.empty() || mayBeWrong)
             continue;
         std::fprintf(stderr, "%s holds wrong values of its keywords%s\n", object->GetName(), wrong.c_str());
         std::abort();

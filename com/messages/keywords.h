@@ -258,7 +258,7 @@ struct KeywordTable {
         for (std::size_t kw = 0, i = 0; kw < starts.size(); starts[kw++] = static_cast<u16>(i))
             for (; i < rows.size() && rows[i].kw < kw; ++i) {
                 if (rows[i].kw > last || (i > 0 && rows[i].kw < rows[i - 1].kw))
-                    throw "a keyword is out of order";
+                    throw "a keyword is out of order, or above the last one";
                 const Field& field = rows[i].place();
                 const int end = field.offset + field.distance * (field.count - 1) + field.size;
                 if (field.size != 0 && end > records.of[static_cast<u8>(field.state)].size)
@@ -308,8 +308,8 @@ public:
     virtual int GetLastKeyword() const { return keywords.last; }
     const KeywordTable& keywordTable() const { return keywords; }
 
-    // Where the object keeps the value: 'O' operational, 'A' application, 'E' environment, '-' nothing stored; small
-    // letters for the panel's own objects.
+    // With which settings the value is checked and saved: 'O' operational, 'A' application, 'E' environment, '-' none;
+    // small letters for the panel's own objects. It may lie in another record than the letter says.
     virtual char KeywordType(int kw) const;
 
     // For lamps, pages and settings files: the row that counts now, and its values.

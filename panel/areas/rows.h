@@ -4,7 +4,7 @@
 // object holds what the key would send: one row makes a key and its lamp, and the two can't disagree.
 //
 //     {0x03, "INV", toggle(CKey::MaskInvert), delegates<showMenu>, 0},
-//     {{0x80, 0xA2}, names<sourceName>, keySources, sends<CmdFunc_KeyIn>, 0x20},   a bus, while it selects key sources
+//     {{0x80, 0xA2}, macros, names<macroName>, calls<CmdFunc_MaKEMemoIn>, onRelease},   a row, while its keys have macros
 //
 // The name is what the control does now. The panel's window and the shell show it, a moment after each change. A control
 // without work has no name.

@@ -1,6 +1,6 @@
 // The base of all sections with keys. Each says what its controls work on, and has tables of rows; the base does the
-// rest. A section keeps no copy of anything: what the operator has chosen stands in CControlpanelState, what the
-// switcher does in its model, and lamps and displays read both after every change.
+// rest. A section keeps no copy of a value: what the operator has chosen stands in CControlpanelState, what the switcher
+// does in its model, and lamps and displays read both after every change. Its own members are what hands have begun.
 
 #pragma once
 

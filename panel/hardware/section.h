@@ -2,7 +2,7 @@
 //
 // The high byte of a control's address names its section, the low byte the control. The router hands a section what
 // happens to its controls. After every change it lets all sections draw: each reads the model and the panel's memory,
-// and gives lamps and displays what they must show now. Only differences go out, so a section remembers nothing.
+// and gives lamps and displays what they must show now. Only differences go out, and no section knows what it has shown.
 
 #pragma once
 

@@ -81,9 +81,13 @@ TEST_F(ProtocolModules, TheNewestOneServesAndBadOnesAreNamed)
     std::ofstream(path("appli") / "notes.txt") << "Don't forget the milk.";
     std::ofstream(path("appli") / "text.99") << "37re37tr91221cs6#/test/text#text#/app/text#1#2026#&";
     std::ofstream(path("appli") / "bare") << "37re37tr91221cs6#/test/bare#bare#/app/bare#1#2026#&";
+    std::ofstream(path("appli") / "late.1")
+        << "37re37tr91221cs6#/test/a#a#/app/a#1#2026##37re37tr91221cs6#/test/b#b#/app/b#1#2026##";
     fs::create_directories(path("appli") / "folder.1");
     liveWithServices([this](PanelEnd& panel) {
         EXPECT_NE(printed.find("/flash/appli/notes.txt is no protocol module"), printed.npos);
+        EXPECT_NE(printed.find("/flash/appli/late.1: only 1 of its 2 protocols can be read"), printed.npos);
+        EXPECT_EQ(printed.find("devices.1: only"), printed.npos);
         EXPECT_EQ(panel.open(1, "/test/echo", {1}), 5);
         EXPECT_NE(printed.find("file echo.9 failed"), printed.npos);
         EXPECT_EQ(panel.open(1, "/test/text", {1}), 5);

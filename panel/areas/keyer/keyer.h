@@ -84,7 +84,8 @@ void createKeyers();
 void followKeyMode(TCmdDestObj keyer);  // which it was told: only with the chroma key its digipots can select a colour
 
 inline bool isExternalKeyer(TCmdDestObj keyer) { return keyer.co > LAST_KEYER; }
-int componentOf(TCmdDestObj keyer);  // of its M/E's transition
+bool fadesForeground(const Place& place);  // the two styles have the fade on different keys, and not for all key modes
+int componentOf(TCmdDestObj keyer);        // of its M/E's transition
 TCmdDestObj keyerOf(u8 me, int component);
 std::string nameOfKeyer(TCmdDestObj keyer, u8 shownMe);  // on a key of a section that shows this M/E
 bool hasAlignmentCursor(TCmdDestObj keyer);              // the positioner moves it while the keyer is aligned

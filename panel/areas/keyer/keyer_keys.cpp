@@ -127,13 +127,15 @@ static void CmdFunc_KeyInv(const Touch& touch)
 // the second key fades, and the first one is held to give priorities.
 static bool isFadeKey(const Place& place) { return isAmericanized() == (place.number == Section::KEY_OVER); }
 
-static Command toggleFade(const Place& place)
+bool fadesForeground(const Place& place)
 {
     const int mode = valueAt(place, CKey::KeyMode);
-    if (!isFadeKey(place))
-        return {};
-    return (isAmericanized() ? mode != CKey::LUMINANCE_KEY : mode == CKey::CHROMA_KEY) ? toggle(CKey::ForegroundFade)
-                                                                                       : Command{};
+    return isFadeKey(place) && (isAmericanized() ? mode != CKey::LUMINANCE_KEY : mode == CKey::CHROMA_KEY);
+}
+
+static Command toggleFade(const Place& place)
+{
+    return fadesForeground(place) ? toggle(CKey::ForegroundFade) : Command{};
 }
 
 static Press beginFadePriorities(Section& section, const Touch& touch)

@@ -25,14 +25,7 @@ static bool isBorderOn(const Place& place)
 static bool hasCursor(const Place& place) { return hasAlignmentCursor(place.object.address()); }
 static bool isAligning(const Place& place) { return valueAt(place, CKey::AutoAlign) > 1; }
 
-// The two styles have the fade on different keys.
-static bool isFading(const Place& place)
-{
-    const int mode = valueAt(place, CKey::KeyMode);
-    const bool isOwnKey = isAmericanized() == (place.number == Section::KEY_OVER);
-    return isOwnKey && valueAt(place, CKey::ForegroundFade) != 0 &&
-           (isAmericanized() ? mode != CKey::LUMINANCE_KEY : mode == CKey::CHROMA_KEY);
-}
+static bool isFading(const Place& place) { return fadesForeground(place) && valueAt(place, CKey::ForegroundFade) != 0; }
 
 // The keyer lies over all others of its M/E. Of equal ones the first does.
 static bool isOnTop(const Place& place)

@@ -58,6 +58,15 @@ inline std::string wrongValues(CVideoObject& object)
     return wrong;
 }
 
+// A whole record is as the mainframe tells it, and so are numbers that only a check limits: after such a message it may
+// have something to repair.
+inline bool mayNeedRepair(const CVideoObject& object, const CVideoObjectMsg& msg)
+{
+    const Keyword* const row = object.row(msg.kw);
+    const bool isWhole = !msg.data.empty() && msg.data[0] == 0;
+    return row != nullptr && (row->rule.kind == Rule::parts ? isWhole : row->rule.keptHigh < row->rule.high);
+}
+
 // A message to an object, and what follows from it on the panel.
 inline void take(CVideoObject& object, u8 kw, const std::vector<u8>& data, EArgClass argumentClass)
 {

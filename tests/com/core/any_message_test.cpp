@@ -60,10 +60,8 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
                 msg.data = data;
                 const int kw = msg.kw;
                 object.ParseMessage(msg);
-                const Keyword* const row = object.row(msg.kw);
-                // A whole record is as the mainframe tells it, and so are numbers that only a check limits.
-                const bool isWhole = !data.empty() && data[0] == 0;
-                if (row != nullptr && (row->rule.kind == Rule::parts ? isWhole : row->rule.keptHigh < row->rule.high))
+                msg.data = data;
+                if (mayNeedRepair(object, msg))
                     wrongValues(object);
 
                 const std::vector<u8> before = lastingValues(object);
