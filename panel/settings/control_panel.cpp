@@ -85,10 +85,17 @@ void CMpControlPanel::systemOptionsChanged(Arg, Arg, Arg)
     driveVisible();
 }
 
+// A panel with other rows has led them elsewhere: those of this one stay where they are.
 int CMpControlPanel::RecallExtra(std::span<const u8> stored, unsigned modifiers)
 {
     feedbackBits.SetAllBits();
+    TControlPanel& chosen = panelState().chosen;
+    const auto mes = std::to_array(chosen.meDelegation);
+    const u8 rows = chosen.rows;
     const int taken = CVideoObject::RecallExtra(stored, modifiers);
+    if (chosen.rows != 0 && chosen.rows != rows)
+        std::ranges::copy(mes, chosen.meDelegation);
+    chosen.rows = rows;
     if (const CAUXGroup* const aux = CAUXGroup::GetInstance(); aux != nullptr && aux->GetDelegationLevel() != 0)
         panelState().chosen.auxBusDelegation = CAUXGroup::AUX_1;
     return taken;

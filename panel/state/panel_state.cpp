@@ -60,6 +60,7 @@ CControlpanelState& CControlpanelState::create()
 // What was under way when the panel stopped is over.
 void CControlpanelState::beginAnew()
 {
+    chosen.rows = static_cast<u8>(panelKeys().rows);
     if (!isNorvexPanel())
         chosen.positionerDelegationLocked = 0;
     chosen.timecodeDelegation = chosen.timecodeCD = chosen.timecodeCO = NONE;
@@ -80,6 +81,7 @@ void CControlpanelState::ClearStateOperational()
 {
     io::printf("Clearing controlpanel operational state ...\n");
     chosen = {};
+    chosen.rows = static_cast<u8>(panelKeys().rows);
     chosen.timecodeDelegation = chosen.timecodeCD = chosen.timecodeCO = NONE;
     std::ranges::fill(chosen.transDuration, NONE);
     showFirstMEs();

@@ -227,6 +227,25 @@ TEST_F(PanelTest, ASmallPanelBeginsWithTheFirstMEs)
     });
 }
 
+// An application may come from a panel with fewer rows. Many panels have no keys that would lead theirs back.
+TEST_F(PanelTest, KeepsItsRowsWhenAnotherPanelsStateIsLoaded)
+{
+    runPanel([&] {
+        TControlPanel& now = panelState().chosen;
+        const std::span<u8> bytes = panel().record(State::operational);
+        for (const auto& [rows, fromThere] : {std::pair{now.rows, true}, {u8{2}, false}}) {
+            panelState().ClearStateOperational();
+            std::vector<u8> stored(bytes.begin(), bytes.end());
+            auto& other = reinterpret_cast<TControlPanel&>(*stored.data());
+            other.rows = rows;
+            std::ranges::copy(std::array<u8, 4>{0, 0, 0, 1}, other.meDelegation);
+            other.maskDelegation = 7;
+            panel().RecallExtra(stored, CVideoObject::FROM_FILE);
+            EXPECT_EQ(std::pair(now.meDelegation[3], now.maskDelegation), std::pair(u8(fromThere ? 1 : 3), u8{7}));
+        }
+    });
+}
+
 TEST_F(PanelTest, WhateverArrivesNothingMustBeRepaired)
 {
     runPanel([&] {
