@@ -166,10 +166,12 @@ void CKeyGroup::follow()
         followPreview(old, keyer);
 }
 
-// Somebody has taken a keyer out of use. While the panel attaches, it only hears again how the layers are.
+// Somebody has taken the chosen keyer out of use, and another one of the same M/E takes its place. While the panel
+// attaches, it only hears again how the layers are. The keyer of an M/E that the row can't show now waits there.
 void CKeyGroup::layersChanged(Arg me, Arg, Arg)
 {
-    if (operationPhase == OP_NORMAL && me == panelState().keyDelegation(row) / KEYERS_OF_ME)
+    const int chosen = panelState().chosenKeyer(row), now = GetDelegation(0);
+    if (operationPhase == OP_NORMAL && now != chosen && chosen / KEYERS_OF_ME == me && now / KEYERS_OF_ME == me)
         settle();
 }
 
