@@ -421,7 +421,13 @@ static CAutoDelegation::MenuPage nextPage;
 // The menu panel turns to the M/E, and takes along what works on it, whatever the row below shows.
 static void leadMenuPanel(u8 me)
 {
-    panelState().chosen.norvexYMPDelegation = me;
+    TControlPanel& chosen = panelState().chosen;
+    if (const u8 before = panelState().shownME(MENU_PANEL); me == CD_HALF_ME && before < CD_HALF_ME) {
+        chosen.halfMEOriDelegMEYMP = before;
+        if (panelKeys().has.rowOfMenu)
+            chosen.halfMEOriDelegME[0] = before;
+    }
+    chosen.norvexYMPDelegation = me;
     followMEs();
     if (CTrackballGroup* const positioner = CTrackballGroup::GetInstance())
         positioner->DelegateME(me);

@@ -21,7 +21,10 @@ void DelegateME(int row, u8 me)
     constexpr u8 NONE = 0xFF;
     if (row < 0 || row >= PANEL_ROWS || (me > CD_HALF_ME && me != NONE))
         return;
-    panelState().chosen.meDelegation[row] = me;
+    TControlPanel& chosen = panelState().chosen;
+    if (const u8 before = panelState().shownME(row); me == CD_HALF_ME && before < CD_HALF_ME)
+        chosen.halfMEOriDelegME[row] = before;
+    chosen.meDelegation[row] = me;
     followMEs();
     if (CKeyGroup* const keyers = CKeyGroup::GetInstance(row); keyers != nullptr && !panelKeys().has.keyerOfMenu)
         keyers->settle();

@@ -6,7 +6,8 @@
 
 inline constexpr int PANEL_ROWS = 4;  // that the panel remembers; a small one has fewer
 
-void DelegateME(int row, u8 me);  // with 0xFF the row shows none, and is off
+// With 0xFF the row shows none, and is off. What it showed before the half M/E, it shows again after it.
+void DelegateME(int row, u8 me);
 
 // What a row shows follows from what was chosen and from what is there. Either may have changed: what belongs to the
 // M/E goes along. Answers a bit for each row that shows another one, the last for the menu panel.

@@ -469,15 +469,11 @@ void switchHalfMe(Section& section, const Touch&)
     const u8 target = isBack ? chosen.halfMEOriDelegME[section.row] : u8{CD_HALF_ME};
     if (!panelState().IsMEDelEnabled(panelKeys().has.rowOfMenu ? MENU_PANEL : section.row, target))
         return;
-    const u8 menuMe = panelState().shownME(MENU_PANEL);
-    if (!isBack)
-        chosen.halfMEOriDelegME[section.row] = me;
-    if (isBack && menuMe == CD_HALF_ME) {
+    const bool isMenuBack = panelState().shownME(MENU_PANEL) == CD_HALF_ME;
+    if (isBack && isMenuBack)
         CAutoDelegation::DelegateToYMenu({chosen.halfMEOriDelegMEYMP});
-    } else if (!isBack && menuMe != CD_HALF_ME && panelState().IsMEDelEnabled(MENU_PANEL, CD_HALF_ME)) {
-        chosen.halfMEOriDelegMEYMP = menuMe;
+    else if (!isBack && !isMenuBack && panelState().IsMEDelEnabled(MENU_PANEL, CD_HALF_ME))
         CAutoDelegation::DelegateToYMenu({CD_HALF_ME});
-    }
     DelegateME(section.row, target);
     CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, PanelObject::ADDRESS, PanelObject::MEDelegation);
 }

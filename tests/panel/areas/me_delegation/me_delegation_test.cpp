@@ -65,3 +65,21 @@ TEST_P(MeDelegation, LeadsTheMenuPanelOnToTheHalfMe)
         EXPECT_FALSE(isLit(MENU_PANEL + 1));
     });
 }
+
+// A key leads to the half M/E, and another one leaves it.
+TEST_P(MeDelegation, LeadsBackFromTheHalfMe)
+{
+    setup.type = 0x84;
+    work([&](peer::Mainframe&) {
+        constexpr Address HALF_ME = 0x3172;
+        if (!hasMenuPanel())
+            return;
+        const u8& shown = panelState().chosen.meDelegation[3];
+        press(SECOND_ROW);
+        press(SECOND_ROW + 1);
+        press(SECOND_ROW + 1);
+        EXPECT_EQ(shown, CD_HALF_ME);
+        press(HALF_ME);
+        EXPECT_EQ(shown, CD_ME2);
+    });
+}
