@@ -17,6 +17,7 @@
 #include "com/model/keyer.h"
 #include "com/model/mainframe.h"
 #include "com/model/mask_bus.h"
+#include "com/model/me_settings.h"
 #include "com/model/special_bus.h"
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
@@ -196,6 +197,12 @@ void drive(const CKey& keyer, u8 kw)
         onAirSource(address.cd, source).isBusActive = usesBus;
 }
 
+void drive(const CMeMisc& settings, u8 kw)
+{
+    if (kw == CMeMisc::DefaultPreview)
+        followDefaultPreview(settings.GetCmdDestObj().cd);
+}
+
 // --- the matte section shows another type of colour ------------------------------------------------------------------
 
 void drive(const CColorBackground& background, u8 kw)
@@ -262,7 +269,7 @@ void driveVisible()
 
 void driveFrom(const CMessageTarget& object, u8 kw)
 {
-    driveByClass<CTally, CAsyncDetector, CBusCorrection, CAuxBusCorrection, CRgbBusCorrection, CTransi, CKey,
+    driveByClass<CTally, CAsyncDetector, CBusCorrection, CAuxBusCorrection, CRgbBusCorrection, CTransi, CKey, CMeMisc,
                  CColorBackground, CMpMontProc, CWipe, CExtDve, CDVxCommon, CMemo, CAuxCrosspoint, CDVxChannel,
                  CMaskBus, CSpecBus, CMpVideoStore, CVideoStoreChannel, CRamRecChannel, CExtAuxBus>(object, kw);
 }

@@ -244,6 +244,17 @@ void CKeyGroup::followPreview(TCmdDestObj old, TCmdDestObj now) const
         send(set(CMeMisc::PermDSK_PVW, permanent).to({now.cd, CMeMisc::INSTANCE}), 1);
 }
 
+void followDefaultPreview(u8 me)
+{
+    for (int row = 0; row < PANEL_ROWS; ++row) {
+        CKeyGroup* const section = CKeyGroup::GetInstance(row);
+        if (section == nullptr || (row != 0 && panelKeys().has.keyerOfMenu))
+            continue;
+        if (const TDelegation keyer = section->GetCdCoFromDelegation(section->GetDelegation(0), 0); keyer.cd == me)
+            section->SetDelegation(keyer);
+    }
+}
+
 void CKeyGroup::TogglePermanentKeyPreviewKeyers(TCmdDestObj keyer)
 {
     if (defaultPreviewOf(keyer.cd) == 1 && !isExternalKeyer(keyer))

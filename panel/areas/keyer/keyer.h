@@ -81,6 +81,7 @@ private:
 
 void createKeyers();
 
+void followDefaultPreview(u8 me);       // it was told: the keyers that are worked on join the preview
 void followKeyMode(TCmdDestObj keyer);  // which it was told: only with the chroma key its digipots can select a colour
 
 inline bool isExternalKeyer(TCmdDestObj keyer) { return keyer.co > LAST_KEYER; }

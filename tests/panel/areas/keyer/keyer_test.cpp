@@ -194,6 +194,19 @@ TEST_P(Keyers, MayBeInThePreviewForGood)
     });
 }
 
+// Whoever says so: a key, a page or another panel.
+TEST_P(Keyers, JoinThePreviewWhenTheirMeIsSetToIt)
+{
+    begin([&](peer::Mainframe& mainframe) {
+        mainframe.set({CD_ME2, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview, u8{1});
+        look();
+        EXPECT_EQ(valueOf(KEYER, CKey::KeyPreview), 0);
+        mainframe.set({CD_ME1, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview, u8{1});
+        look();
+        EXPECT_NE(valueOf(KEYER, CKey::KeyPreview), 0);
+    });
+}
+
 // Where there is one section for the M/E of the menu, the rows change their M/Es without it.
 struct KeyersOfTheMenu : PanelStory, testing::WithParamInterface<int> {
     KeyersOfTheMenu() : PanelStory(GetParam()) {}
