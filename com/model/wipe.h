@@ -60,9 +60,6 @@ public:
 
     static bool IsPosAvail(int pattern);  // whether it can be moved; one that doesn't exist is reported
 
-    // The record keeps the number of the last user wipe when a plain pattern is chosen after it: then this is 0.
-    int userWipe() const { return isPlainPattern ? 0 : record<TWipe>().patNoUser; }
-
     void ParseMessage(CVideoObjectMsg& msg) override;
     int RecallExtra(std::span<const u8> stored, unsigned modifiers = 0) override;
     using CVideoObject::RecallExtra;
@@ -74,16 +71,9 @@ private:
     static const KeywordTable& keywords();
     u8 variant() const override;
 
-    void drive(const CVideoObjectMsg& msg) override
-    {
-        if (msg.kw <= PatternNoUser)
-            isPlainPattern = msg.kw == PatternNo;
-    }
     void setPattern(CVideoObjectMsg& msg, const Keyword& row);
     void markAll(CVideoObjectMsg&, const Keyword&) { feedbackBits.SetAllBits(); }
     void resetModifiers(CVideoObjectMsg&, const Keyword&);
     void checkSize(CVideoObjectMsg& msg, const Keyword& row);
     void nameUserWipe(CVideoObjectMsg& msg, const Keyword&);
-
-    bool isPlainPattern = false;  // was told last
 };

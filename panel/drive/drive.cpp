@@ -222,8 +222,10 @@ void drive(const CMpMontProc& processor, u8 kw)
 
 void drive(const CWipe& wipe, u8 kw)
 {
-    if (kw == CWipe::PatternNo || kw == CWipe::PatternNoUser)
+    if (kw == CWipe::PatternNo || kw == CWipe::PatternNoUser) {
+        followUserWipe(wipe.GetCmdDestObj(), UserWipe{kw == CWipe::PatternNoUser});
         followPattern(wipe.GetCmdDestObj(), kw);
+    }
     if (kw == 0 || kw == CWipe::ColBorderFloat)
         followMatteType(wipe.GetCmdDestObj(), kw);
 }

@@ -44,7 +44,7 @@ std::span<const PanelField> panelFields()
     static constexpr Member members[] = {
         {AT(T, auxBusDelegation), 142, "AuxBusDelegation"}, {AT(T, auxDVEDelegation), 4, "AuxDVEDelegation"},
         {AT(T, auxInputLevel), 2, "AuxInputLevel"}, {AT(T, auxDisplayLevel), 2, "AuxDisplayLevel"},
-        {AT(T, rows), 255, "reserved"}, {AT(T, reserved1), 255, "reserved|reserved|reserved"}, {AT(T, wipeDelegation), 33, "WipeDelegation"},
+        {AT(T, rows), 255, "reserved"}, {AT(T, plainWipes), 255, "reserved|reserved|reserved"}, {AT(T, wipeDelegation), 33, "WipeDelegation"},
         {AT(T, wipeTrickLevel), 3, "WipeTrickLevel"},
         {AT(T, xBarInputLevel), 2, "XBarInputLevelPP|XBarInputLevelME1|XBarInputLevelME2|XBarInputLevelME3"},
         {AT(T, xBarPgmLevel), 2, "XBarPgmLevelPP|XBarPgmLevelME1|XBarPgmLevelME2|XBarPgmLevelME3"},

@@ -20,8 +20,8 @@ struct TControlPanel {
     };
 
     u8 auxBusDelegation, auxDVEDelegation, auxInputLevel, auxDisplayLevel;
-    u8 rows;  // of the panel that has stored this; 0: an older one, which doesn't tell
-    u8 reserved1[3];
+    u8 rows;           // of the panel that has stored this; 0: an older one, which doesn't tell
+    u8 plainWipes[3];  // a bit for each of an M/E's six wipe generators whose last pattern was none of the user's
     u8 wipeDelegation, wipeTrickLevel;
     u8 xBarInputLevel[4], xBarPgmLevel[4], xBarPstLevel[4];
     u8 xBarKey1Level[4], xBarKey2Level[4];  // of the program/preset row: key input and key display

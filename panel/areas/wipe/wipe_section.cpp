@@ -104,6 +104,31 @@ static bool isOnLevel(int pattern, int level)
     return false;
 }
 
+// The half M/E's generators aren't worked on here.
+static int placeOf(TCmdDestObj generator)
+{
+    constexpr int GENERATORS = 6;
+    const int number = Section::numberOf(generator), place = number % OF_ME;
+    return number >= 0 && number < FIRST_DVE && place < GENERATORS ? GENERATORS * (number / OF_ME) + place : -1;
+}
+
+void followUserWipe(TCmdDestObj generator, UserWipe now)
+{
+    const int place = placeOf(generator);
+    if (place < 0)
+        return;
+    u8& plain = panelState().chosen.plainWipes[place / 8];
+    const int bit = 1 << place % 8;
+    plain = static_cast<u8>(now == IS_OVER ? plain | bit : plain & ~bit);
+}
+
+static int userWipeOf(const CWipe& wipe)  // 0: none
+{
+    const int place = placeOf(wipe.GetCmdDestObj());
+    const bool isOver = place >= 0 && (panelState().chosen.plainWipes[place / 8] >> place % 8 & 1) != 0;
+    return isOver ? 0 : wipe.record<TWipe>().patNoUser;
+}
+
 // Some patterns stand on two levels: the one that is shown comes first. -1: on none.
 static int levelOf(const CVideoObject& object, u8 keyword, int shown)
 {
@@ -115,7 +140,7 @@ static int levelOf(const CVideoObject& object, u8 keyword, int shown)
         return dve != nullptr ? static_cast<int>(dve->value(CExtDve::EffectNo)) / Section::TRICKS : -1;
     }
     const int pattern = wipe->record<TWipe>().patNo;
-    if (wipe->userWipe() != 0)
+    if (userWipeOf(*wipe) != 0)
         return Section::USER_WIPES;
     if (keyword == CWipe::PatternNoUser)
         return -1;
@@ -181,7 +206,7 @@ static Lamp isTrick(const Section& section, const Place& place)
     }
     if (kindOf(object) == GENERATOR && place.object.level == Section::USER_WIPES) {
         const CWipe* const wipe = wipeOf(place);
-        return Lamp(wipe != nullptr && wipe->userWipe() == trickOf(place) + 1);
+        return Lamp(wipe != nullptr && userWipeOf(*wipe) == trickOf(place) + 1);
     }
     return Lamp(isSet(CmdFunc_Trick(section, place).to(object)));
 }

@@ -25,6 +25,10 @@ public:
 
 u16 GetPatternIndex(int level, int trick);  // 0: there is none
 
+// A generator keeps the number of the last user wipe when a plain pattern follows it: which of both was chosen last?
+enum UserWipe : bool { IS_OVER, IS_CHOSEN };
+void followUserWipe(TCmdDestObj generator, UserWipe now);
+
 // The keys show the level on which the object's pattern stands, if they show this object.
 void followPattern(TCmdDestObj object, u8 keyword = 0);
 void findPattern();  // at a start: it may be another one than before

@@ -103,6 +103,31 @@ TEST_P(Wipes, AreFoundAgainWhenThePanelConnects)
     });
 }
 
+// The mainframe goes on while the panel starts anew. It still has the number of the last user wipe.
+TEST_P(Wipes, AreOverAfterARestartToo)
+{
+    work([&](peer::Mainframe&) {
+        press(PP_WIPE_1);
+        press(USER_LEVEL);
+        press(TRICK);
+        look();
+        EXPECT_TRUE(isLit(TRICK) && isLit(USER_LEVEL));
+        press(USER_LEVEL);
+        press(TRICK + 1);
+        look();
+    });
+    start([&](peer::Mainframe& mainframe) {
+        mainframe.set({CD_PP, 0x10}, CWipe::PatternNoUser, u8{1});
+        mainframe.set({CD_PP, 0x10}, CWipe::PatternNo, u16{2});
+        ASSERT_TRUE(mainframe.waitForPanel(2000));
+        look();
+        EXPECT_TRUE(isLit(TRICK + 1) && !isLit(USER_LEVEL));
+        press(USER_LEVEL);
+        look();
+        EXPECT_TRUE(isLit(USER_LEVEL) && !isLit(TRICK));
+    });
+}
+
 // Each channel of the internal DVE runs an effect of its own, whichever was loaded last.
 TEST_P(Wipes, ShowTheEffectOfAChannel)
 {
