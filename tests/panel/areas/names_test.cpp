@@ -1,6 +1,9 @@
 // Every key bears the name of what it does: on all types of panel, in all their layouts and on their levels. What a
 // name promises is written down here once more, from the operator's side. Then each key is pressed, and what has
 // reached the mainframe or changed in the panel's memory must keep the promise. A key without a name does nothing.
+//
+// The lamp of the key tells that it has done it. No two keys of a line have the same name. A key that chooses a bus
+// leads the sources to the bus of its name, and a display that names something means what the mainframe calls so.
 
 #include "board/peer.h"
 #include "com/core/database.h"
@@ -8,6 +11,7 @@
 #include "com/system/system.h"
 #include "panel/areas/section.h"
 #include "panel/areas/transition/key_functions.h"
+#include "panel/hardware/lamps.h"
 #include "panel/hardware/router.h"
 #include "panel/state/fields.h"
 #include "panel/state/panel_state.h"
@@ -126,18 +130,18 @@ constexpr Promise PROMISES[] = {
     {"fade to black", "CUT (PP|ME[123])", "event (PP|ME#)_TRANSI 6: 07"},
     {"fade to black", "AUTO (PP|ME[123])", "event (PP|ME#)_TRANSI 5: 07"},
 
-    {"aux buses", "AU?X([0-9]+)", "AuxBusDelegation=#-1;"},
-    {"aux buses", "EXT([0-9]+)", "AuxBusDelegation=#+89;"},
-    {"aux buses", "DVX1", "AuxBusDelegation=5[12];"},
-    {"aux buses", "DVX2", "AuxBusDelegation=5[34];"},
-    {"aux buses", "M2F3", "AuxBusDelegation=85;"},
+    {"aux buses", "AU?X([0-9]+)", "AuxBusDelegation=#-1;.* on AUXBUS#$"},
+    {"aux buses", "EXT([0-9]+)", "AuxBusDelegation=#+89;.* on EABus#-1$"},
+    {"aux buses", "DVX1", "AuxBusDelegation=5[12];.* on DVXCHANNEL1$"},
+    {"aux buses", "DVX2", "AuxBusDelegation=5[34];.* on DVXCHANNEL2$"},
+    {"aux buses", "M2F3", "AuxBusDelegation=85;.* on ME2_KEY3$"},
     {"aux buses", "PAGE .|EXT AUX", "AuxBusDelegation:|AuxMemoDelegation:"},
-    {"aux buses", "DVX3", "AuxBusDelegation=5[56];"},
-    {"aux buses", "DVX4", "AuxBusDelegation=5[78];"},
-    {"aux buses", "RAM([1-6])", "AuxBusDelegation=#+58;"},
-    {"aux buses", "VSTO", "AuxBusDelegation=48;"},
-    {"aux buses", "M1F3", "AuxBusDelegation=83;"},
-    {"aux buses", "M3F3", "AuxBusDelegation=87;"},
+    {"aux buses", "DVX3", "AuxBusDelegation=5[56];.* on DVXCHANNEL3$"},
+    {"aux buses", "DVX4", "AuxBusDelegation=5[78];.* on DVXCHANNEL4$"},
+    {"aux buses", "RAM([1-6])", "AuxBusDelegation=#+58;.* on RAMRECCHANNEL#$"},
+    {"aux buses", "VSTO", "AuxBusDelegation=48;.* on VIDSTORE$"},
+    {"aux buses", "M1F3", "AuxBusDelegation=83;.* on ME1_KEY3$"},
+    {"aux buses", "M3F3", "AuxBusDelegation=87;.* on ME3_KEY3$"},
     {"aux buses", "M/E ([123])", "AuxDVEDelegation=#;|AuxMemoDelegation:"},
     {"aux buses", "PP", "AuxDVEDelegation=0;|AuxMemoDelegation:"},
     {"aux buses", "MACROS", "AuxMemoDelegation=[0-3];"},
@@ -150,8 +154,8 @@ constexpr Promise PROMISES[] = {
     {"aux buses", "VTR ON", "set DEFAULT 18 = "},
     {"aux buses", "AUX ON", "set DEFAULT 20 = "},
 
-    {"machines", "TAPE ([1-4])", "ControlDelegation=#-1;"},
-    {"machines", "DVE ([12])", "ControlDelegation=#+3;"},
+    {"machines", "TAPE ([1-4])", "ControlDelegation=#-1;.* on VTRCTL#$"},
+    {"machines", "DVE ([12])", "ControlDelegation=#+3;.* on DVE#$"},
     {"machines", "MEMO", "ControlDelegation=8;"},
     {"machines", "STOP", "set \\w+ 65 = 0;"},
     {"machines", "PLAY", "set \\w+ 65 = 1;"},
@@ -182,14 +186,14 @@ constexpr Promise PROMISES[] = {
     {"wipe", "([0-9]+)", "set \\w+_WIPE. 1 = ~;"},
     {"wipe", "USER ([0-9]+)", "set \\w+_WIPE. 3 = #;"},
     {"wipe", "EFF ([0-9]+)", "set \\w+ \\d+ = #;"},
-    {"wipe", "PP W1", "WipeDelegation=0;"},
-    {"wipe", "PP W2", "WipeDelegation=1;"},
-    {"wipe", "ME1 W1", "WipeDelegation=7;"},
-    {"wipe", "ME2 W1", "WipeDelegation=14;"},
-    {"wipe", "ME3 W2", "WipeDelegation=22;"},
-    {"wipe", "ME1 W2", "WipeDelegation=8;"},
-    {"wipe", "ME2 W2", "WipeDelegation=15;"},
-    {"wipe", "ME3 W1", "WipeDelegation=21;"},
+    {"wipe", "PP W1", "WipeDelegation=0;.* on PP_WIPE1$"},
+    {"wipe", "PP W2", "WipeDelegation=1;.* on PP_WIPE2$"},
+    {"wipe", "ME1 W1", "WipeDelegation=7;.* on ME1_WIPE1$"},
+    {"wipe", "ME2 W1", "WipeDelegation=14;.* on ME2_WIPE1$"},
+    {"wipe", "ME3 W2", "WipeDelegation=22;.* on ME3_WIPE2$"},
+    {"wipe", "ME1 W2", "WipeDelegation=8;.* on ME1_WIPE2$"},
+    {"wipe", "ME2 W2", "WipeDelegation=15;.* on ME2_WIPE2$"},
+    {"wipe", "ME3 W1", "WipeDelegation=21;.* on ME3_WIPE1$"},
     {"wipe", "DVE ([12])", "on DVE#$"},
     {"wipe", "PATT MEMO", "set \\w+_WIPE. 25 = "},
     {"wipe", "POS", "set \\w+_WIPE. 26 = "},
@@ -232,6 +236,74 @@ constexpr Promise PROMISES[] = {
     {"keypad", "BGD INH", "\\w*MEMO 9 "},
 };
 // clang-format on
+
+// Keys that do their work and stay dark: they step on, are over at once, or ask for something.
+constexpr struct {
+    const char *section, *name;
+} UNLIT[] = {
+    {"bus rows", "PAUSE"},
+    {"transition", "CUT|CUT FTB.*|AUTO|LIMIT SET|GPO ."},
+    {"keyers", "AUTO ALIGN|KEY OVER"},
+    {"keypad", "[0-9]|CUT|AUTO|UNDO|GO TO|PP|M/E ."},
+    {"matte|mask", "UP|DOWN|RESET"},
+    {"wipe", "PATT MEMO|RESET"},
+    {"positioner", "CENTRE"},
+};
+
+// Keys that may be without work and so without a name: those that the installation or the operator gives one, and those
+// for what isn't fitted.
+constexpr struct {
+    int section, first, last;
+} FREE[] = {
+    {electronics::BUSES, 0x00, 0xA2},      {electronics::BUSES, 0xE7, 0xEF},  {electronics::TRANSITION, 0x50, 0x51},
+    {electronics::TRANSITION, 0x6A, 0x6B}, {electronics::KEYER, 0x0C, 0x0C},  {electronics::KEYER, 0x14, 0x14},
+    {electronics::KEYER, 0x1A, 0x1A},      {electronics::KEYPAD, 0x1F, 0x1F}, {electronics::DSK, 0x21, 0x2F},
+    {electronics::AUX, 0x40, 0x40},        {electronics::AUX, 0x5C, 0x7D},    {electronics::AUX, 0xE7, 0xE8},
+    {electronics::MACHINES, 0x20, 0x24},   {electronics::MATTE, 0x11, 0x13},  {electronics::POSITIONER, 0x10, 0x13},
+};
+bool mayBeFree(Address key)
+{
+    const int section = electronics::withoutRow(key >> 8), number = key & 0xFF;
+    return std::ranges::any_of(
+        FREE, [=](const auto& some) { return some.section == section && some.first <= number && number <= some.last; });
+}
+
+// Keys that choose a bus, whose sources go where the name says.
+constexpr const char* BUSES = "AU?X[0-9]+|(RAM|DVX|VST|MPR|MSK|PPU)[0-9O]|M[1-3](U1|F3)";
+
+// What a section works on, by the text on its displays, and how the mainframe calls it. $1 and $2 are parts of the text.
+constexpr Promise DISPLAYED[] = {
+    {"MATTE_GRP", " Color (.)", "COLBGD$1"},
+    {"MATTE_GRP", "Color ?(PP|ME.)", "COLBGD$1"},
+    {"MATTE_GRP", " *MPR(.)", "MONTPROC$1"},
+    {"MATTE_GRP", " *(PP|ME.) K(.) [FB]", "$1_KEY$2"},
+    {"MATTE_GRP", " *(PP|ME.) W(.) B", "$1_WIPE$2"},
+    {"MATTE_GRP|TRACKBALL_GRP", ".*DSK([1-4]) .*", "PP_KEY$1"},
+    {"MATTE_GRP|TRACKBALL_GRP", ".*DSK5 .*", "EXT_DSK1"},
+    {"MATTE_GRP|TRACKBALL_GRP", ".*DSK6 .*", "EXT_DSK2"},
+    {"MATTE_GRP|TRACKBALL_GRP", ".*DSK7 .*", "EXT_DSK3"},
+
+    {"MASK_GRP", " *PP MSK5", "EXT_DSK1"},
+    {"MASK_GRP", " *PP MSK6", "EXT_DSK2"},
+    {"MASK_GRP", " *PP MSK7", "EXT_DSK3"},
+    {"MASK_GRP", " *(PP|ME.) MSK(.)", "$1_KEY$2"},
+
+    {"TRACKBALL_GRP", " *(PP|ME.) Wipe(.)", "$1_WIPE$2"},
+    {"TRACKBALL_GRP", " *(PP|ME.) Key Wipe (.)", "$1_[Kk]WIPE$2"},
+    {"TRACKBALL_GRP", " *(PP|ME.) Key(.) (Cursor|Color|Mask|ShdStor)", "$1_KEY$2"},
+    {"TRACKBALL_GRP", " *PP Paint Store", "MASKST_0"},
+    {"TRACKBALL_GRP", " *ME(.) Paint Store", "MASKST_$1"},
+    {"TRACKBALL_GRP", " *Montage Proc(.)", "MONTPROC$1"},
+    {"TRACKBALL_GRP", "VideoStore.*", "VIDSTORE"},
+    {"TRACKBALL_GRP", "RAM(.) .*", "RAMRECCHANNEL$1"},
+    {"TRACKBALL_GRP", "VTR(.) .*", "VTRCTL$1"},
+    {"TRACKBALL_GRP", "C(.).*:.*", "DVXCHANNEL$1"},
+    {"TRACKBALL_GRP", "P/P DPM([1-4]) .*", "TE_CHAN$1"},
+    {"TRACKBALL_GRP", "P/P DPMG .*", "TE_GLOBAL1"},
+    {"TRACKBALL_GRP", "(ME.) DPM([1-4]) .*", "$1_TE_CHAN$2"},
+    {"TRACKBALL_GRP", "(ME.) DPMG .*", "$1_TE_GLOBAL1"},
+    {"TRACKBALL_GRP", " *Menu Cursor", "SIDEPANEL"},
+};
 
 std::string replaced(std::string text, const std::string& from, const std::string& to)
 {
@@ -296,8 +368,15 @@ std::string busOf(const std::string& line, const std::string& me)  // as a regul
         return "PP_KEY" + part[1].str() + " [23]";
     if (std::regex_match(line, part, std::regex("M([1-3])[KF]([1-4])")))
         return "ME" + part[1].str() + "_KEY" + part[2].str() + " [23]";
-    if (std::regex_match(line, part, std::regex("AU?X([0-9]+)")))
-        return "AUXBUS" + part[1].str() + " 1";
+    constexpr struct {
+        const char *line, *object;
+    } OTHERS[] = {{"AU?X([0-9]+)", "AUXBUS$1 1"}, {"RAM(.)", "RAMRECCHANNEL$1 1"}, {"DVX(.)", "DVXCHANNEL$1 1"},
+                  {"DX(.)B", "DVXCHANNEL$1 10"},  {"VSTO", "VIDSTORE 1"},          {"VST(.)", "VSTR_$1 1"},
+                  {"MPR(.)", "MONTPROC$1 1"},     {"MSK(.)", "MASKBUS$1 1"},       {"PPU(.)", "SPEC$1PP 1"},
+                  {"M(.)U(.)", "SPEC$2ME$1 1"}};
+    for (const auto& [name, object] : OTHERS)
+        if (std::regex_match(line, part, std::regex(name)))
+            return part.format(object);
     return "\\w+ \\d+";
 }
 
@@ -371,7 +450,8 @@ protected:
     }
 
     // The key's line has its name by the first key that it can have.
-    static std::string lineOf(Address key)
+    static std::string lineOf(Address key) { return nameOf(Kind::line, firstOfLine(key)); }
+    static Address firstOfLine(Address key)
     {
         const int section = key >> 8, place = frontPanel().placeOf(section);
         const auto all = electronics::controls();
@@ -380,7 +460,7 @@ protected:
             std::ranges::find_if(all, [&](const auto& some) { return isOfPlace(some) && some.has(key & 0xFF); });
         const auto first =
             std::ranges::find_if(all, [&](const auto& some) { return isOfPlace(some) && some.line == own->line; });
-        return nameOf(Kind::line, static_cast<Address>(section << 8 | first->first));
+        return static_cast<Address>(section << 8 | first->first);
     }
 
     static std::string memory()
@@ -412,7 +492,9 @@ protected:
     static std::string worksOn(Address key)
     {
         const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(key);
-        const int number = electronics::withoutRow(key >> 8) == electronics::BUSES ? 0x9F : key & 0xFF;
+        const int number = electronics::withoutRow(key >> 8) == electronics::BUSES ? 0x9F
+                           : key >> 8 == electronics::AUX                          ? 0
+                                                                                   : key & 0xFF;
         const TCmdDestObj object = section->worksOn(electronics::Kind::key, number).address();
         const CMessageTarget* const found = CDataBase::GetInstance()->GetEntryMsgTarget(object);
         return (CSystem::GetInstance()->IsNorvexMF() ? " with a recorder" : "") +
@@ -426,6 +508,15 @@ protected:
         if (key >> 8 != electronics::DELEGATION)
             return "";
         return " shown " + std::to_string(block < OF_MENU ? chosen.meDelegation[row] : chosen.norvexYMPDelegation);
+    }
+
+    // One that is switched off is dark as well.
+    static bool mayStayDark(const std::string& section, const std::string& name, const std::string& effect)
+    {
+        return effect.find(" = 0;") != effect.npos || std::ranges::any_of(UNLIT, [&](const auto& any) {
+                   return std::regex_match(section, std::regex(any.section)) &&
+                          std::regex_match(name, std::regex(any.name));
+               });
     }
 
     static void expectWhatItIsCalled(Address key, peer::Mainframe& mainframe)
@@ -450,6 +541,9 @@ protected:
             EXPECT_TRUE(effect.empty() || isOnlyForNames) << "it has no name, but does this: " << effect;
             return;
         }
+        EXPECT_TRUE(effect.empty() || isChosen || panelLamps().GetLamp(key) != Dark ||
+                    mayStayDark(section, name, effect))
+            << "it stays dark, but does this: " << effect;
         if (isSource && isChosen && effect.empty())
             return;  // what is chosen already isn't sent again
         const std::string promise =
@@ -457,6 +551,11 @@ protected:
                      : replaced(replaced(promiseOf(section, name), "@", me), "%", ROWS[key >> 12 & 3]);
         const std::string seen = effect + ' ' + memory() + shownMe(key) + worksOn(key);
         EXPECT_TRUE(std::regex_search(seen, std::regex(promise))) << promise << "\n" << effect << worksOn(key);
+        if (!isSource && std::regex_match(name, std::regex(BUSES))) {
+            constexpr int OF_KEY_ROW = 0x9C, OF_AUX = 0x1C;
+            const int source = section == "bus rows" ? OF_KEY_ROW : OF_AUX;
+            expectWhatItIsCalled(static_cast<Address>((key & 0xFF00) | source), mainframe);
+        }
     }
 };
 INSTANTIATE_TEST_SUITE_P(Of, Names, testing::ValuesIn(setups()),
@@ -466,6 +565,23 @@ class OnePanel : public Names {};
 INSTANTIATE_TEST_SUITE_P(Of, OnePanel, testing::Values(Setup{31, 0, "AsItComes", asItComes}));
 
 }  // namespace
+
+TEST_P(Names, AreGivenToEachKeyAndOnceInALine)
+{
+    work([&](peer::Mainframe&) {
+        GetParam().change();
+        std::map<std::string, Address> keys;
+        for (const Address key : frontPanel().fitted(Kind::key)) {
+            const std::string name = nameOf(Kind::key, key);
+            EXPECT_TRUE(!name.empty() || mayBeFree(key) || GetParam().change != asItComes) << std::hex << "0x" << key;
+            const bool mayRepeat = name.empty() || inputOf(name) >= 0 || name.starts_with("GPO");
+            if (mayRepeat)
+                continue;
+            const auto [other, isNew] = keys.emplace(std::to_string(firstOfLine(key)) + ' ' + name, key);
+            EXPECT_TRUE(isNew) << name << std::hex << " at 0x" << other->second << " and 0x" << key;
+        }
+    });
+}
 
 TEST_P(Names, KeepWhatTheyPromise)
 {
@@ -478,6 +594,38 @@ TEST_P(Names, KeepWhatTheyPromise)
             }
             expectWhatItIsCalled(key, mainframe);
         }
+    });
+}
+
+// Whatever a section can work on.
+TEST_P(OnePanel, CallsOnDisplaysWhatItWorksOn)
+{
+    work([&](peer::Mainframe&) {
+        int named = 0;
+        for (unsigned id = electronics::AUX; id < 0x60; ++id) {
+            const auto* const section =
+                dynamic_cast<const CControlAreaGroup*>(panelRouter().GetGroupFromLogAddr(id << 8));
+            for (int delegation = 0; section != nullptr && delegation < section->GetNumDelegations(); ++delegation) {
+                const TCmdDestObj object = section->GetCdCoFromDelegation(delegation, section->GetMyCD()).address();
+                const CMessageTarget* const found = CDataBase::GetInstance()->GetEntryMsgTarget(object);
+                std::string text;
+                for (int display = 0; display < 4; ++display)
+                    text += std::string_view(section->ReadDisplay(display, delegation).data(), 4);
+                text.erase(text.find_last_not_of(' ') + 1);
+                std::smatch parts;
+                const auto promise = std::ranges::find_if(DISPLAYED, [&](const Promise& any) {
+                    return std::regex_match(section->GetName(), std::regex(any.section)) &&
+                           std::regex_match(text, parts, std::regex(any.name));
+                });
+                if (promise == std::end(DISPLAYED))
+                    continue;
+                const std::string name = found != nullptr ? found->GetName() : "nothing";
+                EXPECT_TRUE(std::regex_match(name, std::regex(parts.format(promise->effect))))
+                    << section->GetName() << " calls " << name << text;
+                ++named;
+            }
+        }
+        EXPECT_GT(named, 500);
     });
 }
 
