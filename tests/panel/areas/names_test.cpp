@@ -223,6 +223,21 @@ constexpr Promise PROMISES[] = {
 
     {"menu panel", "HOME|LOCK|(LIVE|LAST) PAGE|PAGE .", ""},  // the menu does what they say
 
+    // Digipots. The menu says what its own ones turn.
+    {"keyers", "OPAC", "step slowly @_KEY. 13 by 1;"},
+    {"keyers", "GAIN", "step slowly @_KEY. 45 by 1;"},
+    {"keyers", "CLIP", "step slowly @_KEY. 44 by 1;"},
+    {"matte", "SOFT", "step slowly COLBGD1 99 by 1;"},
+    {"matte", "POS", "step slowly COLBGD1 100 by 1;"},
+    {"matte", "ANGLE", "step slowly COLBGD1 101 by 1;"},
+    {"mask", "TOP", "step slowly ME1_KEY1 137 by 1;"},
+    {"mask", "LEFT", "step slowly ME1_KEY1 135 by 1;"},
+    {"mask", "RIGHT", "step slowly ME1_KEY1 136 by 1;"},
+    {"mask", "BOTTOM", "step slowly ME1_KEY1 138 by 1;"},
+    {"positioner", "X", "step slowly ME1_WIPE1 20 by ff ff;"},
+    {"positioner", "Y", "step slowly ME1_WIPE1 21 by 01 00;"},
+    {"menu panel", "[1-4]", ""},
+
     {"keypad", "([0-9])", ""},  // what a digit does, the question says to which it is the answer
     {"keypad", "BANK ([0-7])", "MEMO 1 = |lamp:"},
     {"keypad", "STORE|EDIT|BANK|CLEAR|ENTER|DUR|UNDO|RELOC|CUT|AUTO|GO TO|TRANS PORT", ""},
@@ -510,6 +525,30 @@ protected:
         return " shown " + std::to_string(block < OF_MENU ? chosen.meDelegation[row] : chosen.norvexYMPDelegation);
     }
 
+    // The section, and its M/E as the mainframe writes it.
+    static std::pair<std::string, std::string> partsOf(const std::string& title)
+    {
+        const std::size_t comma = title.find(", ");
+        return {comma == title.npos ? title : title.substr(comma + 2), title.starts_with("program") ? "PP"
+                                                                       : title.starts_with("M/E") && comma != title.npos
+                                                                           ? std::string("ME") + title[4]
+                                                                           : "(HALF_ME|HALF|MEH)"};
+    }
+
+    static void expectTurnedByName(Address digipot, peer::Mainframe& mainframe)
+    {
+        const std::string name = nameOf(Kind::digipot, digipot),
+                          title = electronics::sectionName(frontPanel(), digipot >> 8);
+        const auto [section, me] = partsOf(title);
+        mainframe.takeCommands();
+        turn(digipot, 1);
+        taskDelay(TOUCH_TICKS);
+        std::string effect = mainframe.takeCommands();
+        std::ranges::replace(effect, '\n', ';');
+        const std::string promise = name.empty() ? "^$" : replaced(promiseOf(section, name), "@", me);
+        EXPECT_TRUE(std::regex_search(effect, std::regex(promise))) << title << ", " << name << ": " << effect;
+    }
+
     // One that is switched off is dark as well.
     static bool mayStayDark(const std::string& section, const std::string& name, const std::string& effect)
     {
@@ -525,11 +564,7 @@ protected:
         const std::string name = nameOf(Kind::key, key), line = lineOf(key),
                           title = electronics::sectionName(frontPanel(), key >> 8);
         SCOPED_TRACE(testing::Message() << std::hex << "0x" << key << ' ' << title << ", " << line << ": " << name);
-        const std::size_t comma = title.find(", ");
-        const std::string section = comma == title.npos ? title : title.substr(comma + 2);
-        const std::string me = title.starts_with("program")                      ? "PP"
-                               : title.starts_with("M/E") && comma != title.npos ? std::string("ME") + title[4]
-                                                                                 : "(HALF_ME|HALF|MEH)";
+        const auto [section, me] = partsOf(title);
         const bool isSource =
                        inputOf(name) >= 0 &&
                        (section == "bus rows" ? (key & 0x3F) <= 0x22 : section == "aux buses" && (key & 0xFF) <= 0x28),
@@ -626,6 +661,14 @@ TEST_P(OnePanel, CallsOnDisplaysWhatItWorksOn)
             }
         }
         EXPECT_GT(named, 500);
+    });
+}
+
+TEST_P(Names, TellWhatADigipotTurns)
+{
+    work([&](peer::Mainframe& mainframe) {
+        for (const Address digipot : frontPanel().fitted(Kind::digipot))
+            expectTurnedByName(digipot, mainframe);
     });
 }
 
