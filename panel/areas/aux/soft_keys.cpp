@@ -75,6 +75,16 @@ constexpr int HIGHEST = 2047, FULL = 4095, STRENGTH = 273;  // of a step
 constexpr std::size_t STORE_KEYS = 11, NAME = 4;
 static_assert(STORE[STORE_KEYS - 1].kind == MOVE);
 
+// No place twice, and in their order.
+constexpr bool areInOrder(std::span<const SoftKey> menu)
+{
+    for (std::size_t i = 1; i < menu.size(); ++i)
+        if (menu[i].place <= menu[i - 1].place)
+            return false;
+    return true;
+}
+static_assert(areInOrder(STORE) && areInOrder(WIPE));
+
 std::span<const SoftKey> menuOf(TCmdDestObj object)
 {
     if (object.cd == CD_VIDEO_STORE && object.co >= 1 && object.co <= 3)

@@ -142,6 +142,10 @@ constexpr Promise PROMISES[] = {
     {"aux buses", "VSTO", "AuxBusDelegation=48;.* on VIDSTORE$"},
     {"aux buses", "M1F3", "AuxBusDelegation=83;.* on ME1_KEY3$"},
     {"aux buses", "M3F3", "AuxBusDelegation=87;.* on ME3_KEY3$"},
+    {"aux buses", "PST", "set \\w+ \\d+ = 01 ff .. 01 02;"},
+    {"aux buses", "PGM", "set \\w+ \\d+ = 01 ff .. 01 01;"},
+    {"aux buses", "FIL([1-4])", "set \\w+ \\d+ = 01 ff .. 2#-1 01;"},
+    {"aux buses", "KEY([1-4])", "set \\w+ \\d+ = 01 ff .. 2#-1 02;"},
     {"aux buses", "M/E ([123])", "AuxDVEDelegation=#;|AuxMemoDelegation:"},
     {"aux buses", "PP", "AuxDVEDelegation=0;|AuxMemoDelegation:"},
     {"aux buses", "MACROS", "AuxMemoDelegation=[0-3];"},
@@ -252,16 +256,17 @@ constexpr Promise PROMISES[] = {
 };
 // clang-format on
 
-// Keys that do their work and stay dark: they step on, are over at once, or ask for something.
+// Keys that do their work and may stay dark: they step on, are over at once, ask for something, or the limit of the
+// transition hides what they have cut.
 constexpr struct {
     const char *section, *name;
 } UNLIT[] = {
     {"bus rows", "PAUSE"},
-    {"transition", "CUT|CUT FTB.*|AUTO|LIMIT SET|GPO ."},
+    {"transition", "CUT.*|AUTO.*|LIMIT SET|GPO ."},
     {"keyers", "AUTO ALIGN|KEY OVER"},
     {"keypad", "[0-9]|CUT|AUTO|UNDO|GO TO|PP|M/E ."},
     {"matte|mask", "UP|DOWN|RESET"},
-    {"wipe", "PATT MEMO|RESET"},
+    {"wipe", "PATT MEMO|RESET|0"},  // two places have no pattern
     {"positioner", "CENTRE"},
 };
 
@@ -281,6 +286,14 @@ bool mayBeFree(Address key)
     const int section = electronics::withoutRow(key >> 8), number = key & 0xFF;
     return std::ranges::any_of(
         FREE, [=](const auto& some) { return some.section == section && some.first <= number && number <= some.last; });
+}
+
+// Displays that show something only with a limit, a downstream keyer or a DVE.
+bool mayBeBlank(Address display)
+{
+    const int section = electronics::withoutRow(display >> 8), number = display & 0xFF;
+    return (section == electronics::TRANSITION && number >= 0x10) || (section == electronics::DSK && number == 3) ||
+           (section == electronics::POSITIONER && number >= 4);
 }
 
 // Keys that choose a bus, whose sources go where the name says.
@@ -361,10 +374,10 @@ int inputOf(const std::string& name)  // -1: none that is known by its name
     constexpr struct {
         const char* name;
         int first;
-    } INPUTS[] = {{"BLCK", 0},     {"IN(..)", 0},   {"VSTO", 128},       {"SPB(.)", 128},
-                  {"RAM(.)", 136}, {"COL(.)", 143}, {"PP A", 160},       {"M([123]) A", 160},
-                  {"MEHA", 164},   {"PPP1", 176},   {"M([123])P1", 176}, {"MHP1", 180},
-                  {"PP B", 208},   {"PPP2", 216},   {"VR(..)", 224},     {"WHIT", 240}};
+    } INPUTS[] = {{"BLCK", 0},     {"IN(..)", 0},       {"VSTO", 128}, {"SPB(.)", 128},     {"RAM(.)", 136},
+                  {"COLT", 153},   {"COL(.)", 143},     {"PP A", 160}, {"M([123]) A", 160}, {"MEHA", 164},
+                  {"PPP1", 176},   {"M([123])P1", 176}, {"MHP1", 180}, {"PP B", 208},       {"PPP2", 216},
+                  {"VR(..)", 224}, {"WHIT", 240}};
     std::smatch number;
     for (const auto& [pattern, first] : INPUTS)
         if (std::regex_match(name, number, std::regex(pattern)))
@@ -422,13 +435,15 @@ void otherwise()  // whatever exchanges keys, rows or functions
     panelState().chosen.wipeTrickLevel = 3;
     panelState().chosen.auxMemoDelegation = 4;
 }
-void onSecondLevel()
+template <u8 level>
+void onLevel()
 {
     TControlPanel& chosen = panelState().chosen;
     for (auto* const levels : {&chosen.xBarInputLevel, &chosen.xBarPgmLevel, &chosen.xBarPstLevel,
                                &chosen.xBarKey1Level, &chosen.xBarKey2Level})
-        std::ranges::fill(*levels, u8{1});
-    chosen.auxInputLevel = chosen.auxDisplayLevel = chosen.wipeTrickLevel = chosen.keyPPDSKLevel = 1;
+        std::ranges::fill(*levels, level);
+    chosen.auxInputLevel = chosen.auxDisplayLevel = chosen.wipeTrickLevel = level;
+    chosen.keyPPDSKLevel = 1;
     chosen.wipeDelegation = 1;
     chosen.meDelegation[3] = CD_ME1;
     chosen.numPad[0].selected = 6;  // the recorder's stills
@@ -444,7 +459,10 @@ std::vector<Setup> setups()
         all.push_back({each.model, 0, "AsItComes", asItComes});
     for (const auto& [model, switches] : {std::pair{16, MIXED_AUX}, {18, EXTENDED_AUX}, {20, 0}, {26, 0}, {31, 0}}) {
         all.push_back({model, switches, "Otherwise", otherwise});
-        all.push_back({model, switches, "OnTheSecondLevel", onSecondLevel});
+        all.push_back({model, switches, "OnTheSecondLevel", onLevel<1>});
+        const bool hasPatterns = electronics::panelModel(model).variant != electronics::Variant::belvane;
+        if (hasPatterns)
+            all.push_back({model, switches, "OnTheThirdLevel", onLevel<2>});
     }
     return all;
 }
@@ -545,6 +563,8 @@ protected:
         taskDelay(TOUCH_TICKS);
         std::string effect = mainframe.takeCommands();
         std::ranges::replace(effect, '\n', ';');
+        const bool isOfTrackball = section == "positioner";  // a joystick takes its place
+        EXPECT_TRUE(!name.empty() || isOfTrackball) << std::hex << "0x" << digipot;
         const std::string promise = name.empty() ? "^$" : replaced(promiseOf(section, name), "@", me);
         EXPECT_TRUE(std::regex_search(effect, std::regex(promise))) << title << ", " << name << ": " << effect;
     }
@@ -576,8 +596,8 @@ protected:
             EXPECT_TRUE(effect.empty() || isOnlyForNames) << "it has no name, but does this: " << effect;
             return;
         }
-        EXPECT_TRUE(effect.empty() || isChosen || panelLamps().GetLamp(key) != Dark ||
-                    mayStayDark(section, name, effect))
+        const bool mustLight = !effect.empty() && !isChosen && !mayStayDark(section, name, effect);
+        EXPECT_TRUE(!mustLight || waitFor(LOOK_TICKS, [=] { return panelLamps().GetLamp(key) != Dark; }))
             << "it stays dark, but does this: " << effect;
         if (isSource && isChosen && effect.empty())
             return;  // what is chosen already isn't sent again
@@ -609,7 +629,7 @@ TEST_P(Names, AreGivenToEachKeyAndOnceInALine)
         for (const Address key : frontPanel().fitted(Kind::key)) {
             const std::string name = nameOf(Kind::key, key);
             EXPECT_TRUE(!name.empty() || mayBeFree(key) || GetParam().change != asItComes) << std::hex << "0x" << key;
-            const bool mayRepeat = name.empty() || inputOf(name) >= 0 || name.starts_with("GPO");
+            const bool mayRepeat = name.empty() || inputOf(name) >= 0 || name.starts_with("GPO") || name == "0";
             if (mayRepeat)
                 continue;
             const auto [other, isNew] = keys.emplace(std::to_string(firstOfLine(key)) + ' ' + name, key);
@@ -622,13 +642,22 @@ TEST_P(Names, KeepWhatTheyPromise)
 {
     work([&](peer::Mainframe& mainframe) {
         int lastSection = -1;
+        const TControlPanel atStart = panelState().chosen;
+        std::vector<Address> blank;
+        std::ranges::copy_if(frontPanel().fitted(Kind::display), std::back_inserter(blank),
+                             [](Address display) { return GetParam().change == asItComes && !mayBeBlank(display); });
         for (const Address key : frontPanel().fitted(Kind::key)) {
-            if (std::exchange(lastSection, key >> 8) != key >> 8) {  // keys of the last one may have changed levels
+            if (std::exchange(lastSection, key >> 8) != key >> 8) {
+                panelState().chosen = atStart;  // keys of the last section may have led this one elsewhere
                 GetParam().change();
                 look();
             }
             expectWhatItIsCalled(key, mainframe);
+            std::erase_if(blank,
+                          [](Address display) { return text(display).find_first_not_of(" -") != std::string::npos; });
         }
+        for (const Address display : blank)
+            ADD_FAILURE() << "nothing is shown at 0x" << std::hex << display;
     });
 }
 
@@ -636,7 +665,7 @@ TEST_P(Names, KeepWhatTheyPromise)
 TEST_P(OnePanel, CallsOnDisplaysWhatItWorksOn)
 {
     work([&](peer::Mainframe&) {
-        int named = 0;
+        std::set<std::string> texts;
         for (unsigned id = electronics::AUX; id < 0x60; ++id) {
             const auto* const section =
                 dynamic_cast<const CControlAreaGroup*>(panelRouter().GetGroupFromLogAddr(id << 8));
@@ -657,10 +686,10 @@ TEST_P(OnePanel, CallsOnDisplaysWhatItWorksOn)
                 const std::string name = found != nullptr ? found->GetName() : "nothing";
                 EXPECT_TRUE(std::regex_match(name, std::regex(parts.format(promise->effect))))
                     << section->GetName() << " calls " << name << text;
-                ++named;
+                EXPECT_TRUE(texts.insert(section->GetName() + text).second) << text << " stands for two";
             }
         }
-        EXPECT_GT(named, 500);
+        EXPECT_GT(texts.size(), 500u);
     });
 }
 
