@@ -9,6 +9,7 @@ using PanelKeys = electronics::PanelModel;
 const PanelKeys& panelKeys();
 
 inline bool hasMenuPanel() { return isNorvexPanel(); }
+inline bool hasTwoLines() { return isNorvexPanel(); }  // above each keypad
 
 // One row of keys for all keyers, aux buses and macros, in place of two for two keyers.
 inline bool hasKeyRow(int row) { return (panelKeys().has.keyRows >> row & 1) != 0; }

@@ -8,6 +8,7 @@
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/transition/key_functions.h"
 #include "panel/areas/transition/transition.h"
+#include "panel/hardware/model.h"
 #include "panel/memory/keypad_steps.h"
 #include "panel/memory/register_entry.h"
 #include "panel/state/panel_state.h"
@@ -285,7 +286,11 @@ static const char* autoName(const Place&) { return isAmericanized() ? "SHIFT" : 
 static std::string memoryLine(const Pad& keypad, int number)
 {
     const RegisterEntry* const entry = registerEntry(memoryOf(keypad));
-    return entry != nullptr ? entry->line(number) : "";
+    if (entry == nullptr)
+        return "";
+    // Where there is one line, a copy or a deletion stands there alone: Enter carries it out.
+    const bool isCopying = entry->state() == RegisterEntry::GET || entry->state() == RegisterEntry::PUT;
+    return entry->line(isCopying && !hasTwoLines() ? 1 : number);
 }
 
 static KeypadEntry* entryIn(Pad& keypad, int mode)

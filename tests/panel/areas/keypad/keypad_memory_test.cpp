@@ -9,6 +9,7 @@
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/transition/transition.h"
+#include "panel/hardware/model.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 
@@ -206,7 +207,7 @@ TEST_P(Registers, AreRecalledAndStoredWithOneKeyInTheAmericanizedLayout)
         EXPECT_TRUE(isLit(programKey(2)));
 
         type({Pad::UNDO, 8});
-        EXPECT_EQ(line(), "REG   08");
+        EXPECT_EQ(line(), hasTwoLines() ? "REG   08" : "PUT 03 to 08") << "what Enter does";
         expectSecondLine("PUT 03 to 08");
         EXPECT_TRUE(isOn(Pad::UNDO));
         mainframe.takeCommands();
@@ -215,7 +216,7 @@ TEST_P(Registers, AreRecalledAndStoredWithOneKeyInTheAmericanizedLayout)
         type({8});
         EXPECT_EQ(line(), "SNAP  08");
         type({Pad::AUTO, Pad::UNDO, Pad::CLEAR});
-        EXPECT_EQ(line(), "SNAP  08");
+        EXPECT_EQ(line(), hasTwoLines() ? "SNAP  08" : "DELETE 08");
         expectSecondLine("DELETE 08");
         type({Pad::ENTER});
         second();
