@@ -227,7 +227,8 @@ void CSystem::beginWaitingCopies()
     CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(APPLICATION_LOADER);
     const CAppControl* const control = CDataBase::GetInstance()->GetEntry(CAppControl::ADDRESS);
     const auto mayBegin = [&](const Copy& next) {
-        return !loader->AppLoadActive() && (next.job.mode == TAppLoad::STORE || !control->isCollecting());
+        const bool isCollecting = control != nullptr && control->isCollecting();
+        return !loader->AppLoadActive() && (next.job.mode == TAppLoad::STORE || !isCollecting);
     };
     while (operationPhase == OP_NORMAL && !waiting.empty() && mayBegin(waiting.front())) {
         const Copy next = waiting.front();
