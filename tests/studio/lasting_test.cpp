@@ -45,10 +45,11 @@ constexpr const char* EVENT_NAMES[] = {"a power cycle", "a lost mainframe", "a s
 
 const std::regex BEGINS_ANEW(
     "CONTROLPANEL (numPad|timecode|TransDur|PositionerDelegationLocked).*|"  // entries under way end with the power
-    "CONTROLPANEL (WipeTrick|GroupEnabled|AuxBusDel|PositionerDel ).*|"      // follow the pattern, the M/Es, 3.141
-    "(AUXCP_CP|PORT)\\d+ 16:.*|PGI\\d 1:.*|PGO\\d (9|10):.*|"                // follow the application's switches
-    "AUXCP_CP\\d+ 17:.*|CMDTRACE.*|DIAG.*|"                                  // are reported
-    "UMD 7:.*|PGO\\d 19:.*|CPENVIR 38:.*|CPPSETTINGS 4[45]:.*");             // no page sets what isn't kept of them
+    "CONTROLPANEL (WipeTrick|AuxBusDel|PositionerDel ).*|"  // follow the pattern, a load, the menu's M/E
+    "CONTROLPANEL PositionerCursorDel.*|"  // ends with the keyer's alignment, which another mainframe lacks
+    "(AUXCP_CP|PORT)\\d+ 16:.*|PGI\\d 1:.*|PGO\\d (9|10):.*|"     // follow the application's switches
+    "AUXCP_CP\\d+ 17:.*|CMDTRACE.*|DIAG.*|"                       // are reported
+    "UMD 7:.*|PGO\\d 19:.*|CPENVIR 38:.*|CPPSETTINGS 4[45]:.*");  // no page sets what isn't kept of them
 
 class Lasting : public RandomHands, public testing::WithParamInterface<int> {
 protected:
@@ -173,12 +174,13 @@ std::string Lasting::carryOut(const Moves& moves)
 
 // --- what is there, and what happens --------------------------------------------------------------------------------
 
-// The modes of a keypad begin anew, the positioner of a panel with a menu follows its M/E, and the aux section shows its
-// first bus after a load.
+// The modes of a keypad begin anew, the positioner follows a menu's M/E and ends with a keyer's alignment, and the aux
+// section shows its first bus after a load.
 static bool follows(Address control, Event event)
 {
     const int section = electronics::withoutRow(control >> 8);
-    return section == electronics::KEYPAD || (section == electronics::POSITIONER && hasMenuPanel()) ||
+    return section == electronics::KEYPAD ||
+           (section == electronics::POSITIONER && (hasMenuPanel() || event == SMALLER_MAINFRAME)) ||
            (section == electronics::AUX && event == LOADED_APPLICATION);
 }
 
