@@ -94,7 +94,7 @@ const Promise PROMISES[] = {
     {Pad::MACROS,    both,         "Delete\\? (\\d\\d).*",         {Pad::ENTER},            ">Macro B?$1\\|"},
 
     {Pad::RECORDER,  both,         "STOR\\? (\\d+).*",             {Pad::ENTER},            " 17 = &1\n"},
-    {Pad::RECORDER,  both,         "CLEAR\\? (\\d+).*",            {Pad::ENTER},            " 18 = &1\n"},
+    {Pad::RECORDER,  both,         "CLEAR\\? (\\d+).*",            {Pad::ENTER},            " 18 = %1 80\n"},
     {Pad::RECORDER,  both,         ".*\\|Rcl (\\d+).*",            {Pad::CUT},              " 16 = &1\n"},
     // clang-format on
 };
