@@ -153,7 +153,7 @@ Shown dskKeyer(int button)
 
 Shown keyerOfRow(int row)
 {
-    const int keyer = panelState().keyDelegation(row);
+    const int keyer = keyerOfSection(row);
     return {keyer / KEYERS_OF_ME, FIRST_KEY_SIGNAL + keyer % KEYERS_OF_ME};
 }
 

@@ -1,6 +1,7 @@
 // What the source keys of a row work on.
 
 #include "panel/areas/bus_rows/key_row.h"
+#include "panel/areas/keyer/keyer.h"
 
 #include "com/core/database.h"
 #include "com/core/inputs.h"
@@ -98,7 +99,7 @@ int CXBarGroup::use() const
 int CXBarGroup::splitRow() const
 {
     const TControlPanel& chosen = panelState().chosen;
-    int keyer = panelState().keyDelegation(row) % KEYERS_OF_ME;
+    int keyer = keyerOfSection(row) % KEYERS_OF_ME;
     if (row != 0 && chosen.xBarKeyDelegation[row - 1] == 1)
         keyer &= 1;
     if (keyer < 2)

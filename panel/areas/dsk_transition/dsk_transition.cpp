@@ -204,7 +204,7 @@ Rows CDskTransiGroup::lamps() const
 // While the split key of the first keyer section is held, the keyer that the section works on shows its key signal.
 static bool isSplit(const Slot& slot)
 {
-    const int keyer = panelState().keyDelegation(0);  // those of program/preset come first
+    const int keyer = keyerOfSection(0);  // those of program/preset come first
     return isSplitKeyHeld(0) && slot.me == CD_PP && keyer < KEYERS_OF_ME &&
            keyerOf(slot.me, slot.component).co == FIRST_KEYER + keyer;
 }

@@ -34,6 +34,12 @@ CKeyGroup* CKeyGroup::GetInstance(int row)
         panelRouter().GetGroupFromLogAddr(electronics::addressOf(electronics::KEYER, 0, row)));
 }
 
+int keyerOfSection(int row)
+{
+    const CKeyGroup* const keyers = CKeyGroup::GetInstance(row);
+    return keyers != nullptr ? keyers->GetDelegation(0) : panelState().keyDelegation(row);
+}
+
 const char* CKeyGroup::GetName() const
 {
     static constexpr const char* NAMES[] = {"KEYPP_GRP", "KEY1_GRP", "KEY2_GRP", "KEY3_GRP"};
@@ -126,7 +132,7 @@ bool CKeyGroup::SetDelegation(const TDelegation& to)
     const int keyer = GetDelegationFromCdCo(to);
     if (keyer < 0 || !IsGroupEnabled())
         return false;
-    const TCmdDestObj old = GetCdCoFromDelegation(panelState().keyDelegation(row), 0).address();
+    const TCmdDestObj old = GetCdCoFromDelegation(GetDelegation(0), 0).address();
     choose(keyer);
     followed = keyer;
     followPreview(old, to.address());
@@ -166,13 +172,12 @@ void CKeyGroup::follow()
         followPreview(old, keyer);
 }
 
-// Somebody has taken the chosen keyer out of use, and another one of the same M/E takes its place. While the panel
-// attaches, it only hears again how the layers are. The keyer of an M/E that the row can't show now waits there.
+// While the chosen keyer is out of use, the section works on another one. Of another M/E it may not be known yet which
+// are in use, as while the panel starts.
 void CKeyGroup::layersChanged(Arg me, Arg, Arg)
 {
-    const int chosen = panelState().chosenKeyer(row), now = GetDelegation(0);
-    if (operationPhase == OP_NORMAL && now != chosen && chosen / KEYERS_OF_ME == me && now / KEYERS_OF_ME == me)
-        settle();
+    if (operationPhase == OP_NORMAL && me == followed / KEYERS_OF_ME)
+        follow();
 }
 
 bool hasAlignmentCursor(TCmdDestObj keyer)

@@ -80,6 +80,7 @@ private:
 };
 
 void createKeyers();
+int keyerOfSection(int row);  // that the row's keyer section works on, as its delegations count them
 
 void followDefaultPreview(u8 me);       // it was told: the keyers that are worked on join the preview
 void followKeyMode(TCmdDestObj keyer);  // which it was told: only with the chroma key its digipots can select a colour

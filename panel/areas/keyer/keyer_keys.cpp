@@ -399,8 +399,8 @@ static void leadKeyRows(const Section& section)
     const u8* const level = panelState().xBarLevel(section.row, KEY_DISPLAY_ROW);
     if (level == nullptr || panelState().maKE(section.row).isOn != 0)
         return;
-    const int use = CXBarPPGroup::KEYERS + 6 * panelState().keyDelegation(section.row) + *level +
-                    (isSplitKeyHeld(section.row) ? 3 : 0);
+    const int use =
+        CXBarPPGroup::KEYERS + 6 * section.GetDelegation(0) + *level + (isSplitKeyHeld(section.row) ? 3 : 0);
     for (int row = 0; row < PANEL_ROWS; ++row)
         if (CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row);
             keys != nullptr && keys->GetMyKeyCD() == section.GetMyCD())
@@ -421,7 +421,7 @@ static void CmdFunc_Key(Section& section, const Touch& touch)
         return;
     CopyKey(section, touch.number, keyer);
     if (section.isHeldWithTouch(Section::PREVIEW)) {
-        if (keyer.cd == panelState().keyDelegation(section.row) / KEYERS_OF_ME)
+        if (keyer.cd == section.GetDelegation(0) / KEYERS_OF_ME)
             section.TogglePermanentKeyPreviewKeyers(keyer);
         section.wasChosenInPreview = true;
         return;
