@@ -2,10 +2,12 @@
 // screen. Also for a test's task beside a running menu.
 #pragma once
 
+#include "platform/kernel/kernel.h"
+#include "platform/toolkit/application.h"
+
 #include <string>
 #include <string_view>
-
-class ZafWindowObject;
+#include <vector>
 
 namespace hand {
 
@@ -22,5 +24,26 @@ void type(std::string_view text);
 bool waitFor(std::string_view text, int seconds = 30);
 // All texts of the front window, for a failure's message.
 std::string screen();
+
+template <class Widget>
+void collect(ZafWindow& window, std::vector<Widget*>& all)
+{
+    for (ZafWindowObject* child = window.First(); child != nullptr; child = child->Next())
+        if (auto* const found = dynamic_cast<Widget*>(child); found && child->VisibleRegion().Width() > 0)
+            all.push_back(found);
+        else if (auto* const inner = dynamic_cast<ZafWindow*>(child))
+            collect(*inner, all);
+}
+// All visible objects of this class in the front window, in their order.
+template <class Widget>
+std::vector<Widget*> all()
+{
+    std::vector<Widget*> found;
+    taskLock();
+    if (auto* const window = dynamic_cast<ZafWindow*>(ZafWindowObject::windowManager->Last()))
+        collect(*window, found);
+    taskUnlock();
+    return found;
+}
 
 }  // namespace hand

@@ -33,10 +33,7 @@ protected:
             mainframe.restart();
             taskDelay(10);
             ASSERT_TRUE(mainframe.waitForPanel(MINUTE));
-            net::serversStart(nullptr);
-            std::filesystem::create_directories(folder + "/stick/appli");
-            std::filesystem::create_directories(folder + "/stick/envir");
-            board::stick(folder + "/stick");
+            production::plugStick(folder);
             stopMachines(mainframe);
             body(mainframe);
         });

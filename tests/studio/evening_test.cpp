@@ -105,9 +105,7 @@ void Evening::openTheStudio()
     shellCall("BelvaneMenu");
     ASSERT_TRUE(hand::waitFor("Home"));
     shellCall("RseStart 0");
-    net::serversStart(nullptr);  // the mainframe brings its part of an application there
-    std::filesystem::create_directories(folder + "/stick/appli");
-    board::stick(folder + "/stick");
+    production::plugStick(folder);
     lookAround();
     onAirSource(CD_PP, 1).isOnAir = true;
 }

@@ -26,10 +26,7 @@ protected:
             mainframe.restart();  // from now on its values are those of its kind
             taskDelay(10);
             ASSERT_TRUE(mainframe.waitForPanel(MINUTE));
-            net::serversStart(nullptr);
-            std::filesystem::create_directories(folder + "/stick/appli");
-            std::filesystem::create_directories(folder + "/stick/envir");
-            board::stick(folder + "/stick");
+            production::plugStick(folder);
             stopMachines(mainframe);
             change(mainframe, 1);
             EXPECT_EQ(differences(mainframe), "");

@@ -232,9 +232,7 @@ std::string Lasting::happen(peer::Mainframe& mainframe)
         mainframe.plug(true);
         EXPECT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
     } else if (event == LOADED_APPLICATION) {
-        net::serversStart(nullptr);
-        std::filesystem::create_directories(folder + "/stick/appli");
-        board::stick(folder + "/stick");
+        production::plugStick(folder);
         failure = production::save("SHOW");
         failure += production::load("SHOW");
     }

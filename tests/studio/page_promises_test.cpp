@@ -94,25 +94,6 @@ protected:
     static bool isPage() { return home().GetPage() != nullptr && front() == home().GetWindow(); }
     static std::string title() { return isPage() ? home().GetPage()->GetDlgTitle() : ""; }
 
-    template <class Widget>
-    static void collect(ZafWindow& window, std::vector<Widget*>& all)
-    {
-        for (ZafWindowObject* child = window.First(); child != nullptr; child = child->Next())
-            if (auto* const found = dynamic_cast<Widget*>(child); found && child->VisibleRegion().Width() > 0)
-                all.push_back(found);
-            else if (auto* const inner = dynamic_cast<ZafWindow*>(child))
-                collect(*inner, all);
-    }
-    template <class Widget>
-    static std::vector<Widget*> all()
-    {
-        std::vector<Widget*> found;
-        taskLock();
-        if (auto* const window = dynamic_cast<ZafWindow*>(front()))
-            collect(*window, found);
-        taskUnlock();
-        return found;
-    }
     std::string screenNow()
     {
         takeConsole();
@@ -151,8 +132,8 @@ protected:
         isUntouched = false;
         for (int touches = 0; touches == 0 || (touches < 4 && !isPage()); ++touches) {
             std::vector<ZafWindowObject*> places;
-            std::ranges::copy(all<CYMButtonBase>(), std::back_inserter(places));
-            std::ranges::copy(all<CYMTable::CYMTableRecord>(), std::back_inserter(places));
+            std::ranges::copy(hand::all<CYMButtonBase>(), std::back_inserter(places));
+            std::ranges::copy(hand::all<CYMTable::CYMTableRecord>(), std::back_inserter(places));
             if (places.empty())
                 break;
             const ZafWindowObject& place = *places[its() % places.size()];
@@ -167,7 +148,7 @@ protected:
     static std::string chosenLines()
     {
         std::string text;
-        for (const ControlTable* const table : all<ControlTable>())
+        for (const ControlTable* const table : hand::all<ControlTable>())
             if (table->HasSelected())
                 text += ' ' + std::to_string(table->At(table->GetSelection()).value);
         return text;
@@ -284,7 +265,7 @@ protected:
             return;  // or something moves by itself
         {
             const LookAside aside;
-            for (const Shown* const shown : all<Shown>())
+            for (const Shown* const shown : hand::all<Shown>())
                 if (const Kind kind = shown->control.kind;
                     kind != Kind::table && kind != Kind::modify && kind != Kind::own)
                     if (lookOf(shown->control) != shown->look)
@@ -319,7 +300,7 @@ protected:
 
     void lookAtKnobs(peer::Mainframe& mainframe)
     {
-        for (const DigipotButton* const button : all<DigipotButton>()) {
+        for (const DigipotButton* const button : hand::all<DigipotButton>()) {
             const Control control = button->control;
             const CYMParameter value(control.turned.type != MOT_NONE ? control.turned : control.parm);
             const Address knob = addressOf(electronics::MENU, control.number);

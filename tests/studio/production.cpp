@@ -6,6 +6,10 @@
 #include "com/files/application_control.h"
 #include "com/messages/command.h"
 #include "panel/settings/application_store.h"
+#include "platform/board/outside.h"
+#include "platform/net/lan.h"
+
+#include <filesystem>
 
 namespace production {
 
@@ -15,6 +19,14 @@ static CAppControl& control()
 {
     CAppControl* const found = CDataBase::GetInstance()->GetEntry(CAppControl::ADDRESS);
     return *found;
+}
+
+void plugStick(const std::string& folder)
+{
+    net::serversStart(nullptr);
+    std::filesystem::create_directories(folder + "/stick/appli");
+    std::filesystem::create_directories(folder + "/stick/envir");
+    board::stick(folder + "/stick");
 }
 
 static void send(Store::Kw kw, std::string_view text)

@@ -8,6 +8,9 @@
 
 namespace production {
 
+// An empty stick below the board's folder, and the servers through which a mainframe brings its part of an application.
+void plugStick(const std::string& folder);
+
 // What the network loses on the way to the mainframe is asked for again. Answers what is wrong in the end, or nothing.
 std::string save(std::string_view name);
 std::string load(std::string_view name);

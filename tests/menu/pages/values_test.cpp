@@ -24,6 +24,7 @@
 #include "menu/widgets/keyboard.h"
 #include "platform/graphics/screen.h"
 #include "platform/toolkit/application.h"
+#include "tests/menu/hand.h"
 #include "tests/menu/pages/running_menu.h"
 
 #include <cmath>
@@ -60,23 +61,6 @@ protected:
     static ZafWindowObject* front() { return ZafWindowObject::windowManager->Last(); }
     static bool isPage() { return home().GetPage() != nullptr && front() == home().GetWindow(); }
 
-    template <class Widget>
-    static void collect(ZafWindow& window, std::vector<Widget*>& all)
-    {
-        for (ZafWindowObject* child = window.First(); child != nullptr; child = child->Next())
-            if (auto* const found = dynamic_cast<Widget*>(child); found && child->VisibleRegion().Width() > 0)
-                all.push_back(found);
-            else if (auto* const inner = dynamic_cast<ZafWindow*>(child))
-                collect(*inner, all);
-    }
-    template <class Widget>
-    static std::vector<Widget*> all()
-    {
-        std::vector<Widget*> found;
-        if (auto* const window = dynamic_cast<ZafWindow*>(front()))
-            collect(*window, found);
-        return found;
-    }
     static void tap(const ZafWindowObject& object)
     {
         const ZafRegionStruct region = object.VisibleRegion();
@@ -85,7 +69,7 @@ protected:
     }
     static bool tap(std::string_view text)
     {
-        for (const CYMButtonBase* const button : all<CYMButtonBase>())
+        for (const CYMButtonBase* const button : hand::all<CYMButtonBase>())
             if (button->Text() == text && !button->Disabled()) {
                 tap(*button);
                 return true;
@@ -120,8 +104,8 @@ protected:
     static std::vector<Subject> subjects()
     {
         std::vector<Subject> found;
-        const auto tables = all<ControlTable>();
-        for (const CYMButtonBase* const button : all<CYMButtonBase>())
+        const auto tables = hand::all<ControlTable>();
+        for (const CYMButtonBase* const button : hand::all<CYMButtonBase>())
             if (const auto* const shown = dynamic_cast<const Shown*>(button); shown && !button->Disabled()) {
                 Control control = shown->control;
                 const bool isOfTable = control.kind == Kind::modify && !control.choices;
@@ -187,7 +171,7 @@ protected:
     void tryNumbers(const Control& control, const std::string& before, peer::Mainframe& mainframe)
     {
         std::string range;
-        for (const CYMLabel* const label : all<CYMLabel>())
+        for (const CYMLabel* const label : hand::all<CYMLabel>())
             if (std::string_view(label->Text()).find(" to ") != std::string_view::npos)
                 range = label->Text();
         const std::string low = numberIn(range),
@@ -232,7 +216,7 @@ protected:
     void tryPopup(const Control& control)
     {
         const CYMRadioButton* pressed = nullptr;
-        for (const CYMRadioButton* const button : all<CYMRadioButton>())
+        for (const CYMRadioButton* const button : hand::all<CYMRadioButton>())
             if (button->InWords().isPressed)
                 pressed = button;
         const LookAside aside;
@@ -250,7 +234,7 @@ protected:
 
     void tryList(const Control& control)
     {
-        const auto tables = all<CYMEnumTable>();
+        const auto tables = hand::all<CYMEnumTable>();
         if (tables.empty() || control.behaviour)
             return;
         const int value = CYMParameter(control.parm).GetIntValue();
@@ -302,7 +286,7 @@ protected:
         std::size_t groups = 0;
         const auto groupsNow = [] {
             std::vector<const ZafWindowObject*> found;
-            for (const CYMButtonBase* const button : all<CYMButtonBase>())
+            for (const CYMButtonBase* const button : hand::all<CYMButtonBase>())
                 if (!button->Disabled() &&
                     (dynamic_cast<const GroupButton*>(button) || dynamic_cast<const SubpageButton*>(button)))
                     found.push_back(button);
