@@ -224,6 +224,8 @@ std::string RegisterEntry::about() const
 
 void RegisterEntry::end()
 {
+    if (last == GET || last == PUT)
+        index = copied;
     go(rest());
     isShift = isDelete = false;
     beginNumber();
@@ -508,8 +510,10 @@ void RegisterEntry::beginCopy(int)
     endCopy(0);
 }
 
+// The keypad shows again where it began, which the memory has as its preset still.
 void RegisterEntry::endCopy(int)
 {
+    index = copied;
     isShift = isDelete = false;
     beginNumber();
 }
@@ -525,7 +529,7 @@ void RegisterEntry::copy(int)
         const bool isPut = last == PUT;
         send(TO_MAINFRAME, AC_EVENT, CMemo::Copy, isPut ? copied : index, isPut ? index : copied);
     }
-    index = copied;
+    endCopy(0);
     go(IDLE);
 }
 

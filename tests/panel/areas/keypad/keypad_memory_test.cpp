@@ -206,6 +206,8 @@ TEST_P(Registers, AreRecalledAndStoredWithOneKeyInTheAmericanizedLayout)
         look();
         EXPECT_TRUE(isLit(programKey(2)));
 
+        type({Pad::UNDO, 9, Pad::UNDO});
+        EXPECT_EQ(line(), "SNAP  03") << "nothing is copied";
         type({Pad::UNDO, 8});
         EXPECT_EQ(line(), hasTwoLines() ? "REG   08" : "PUT 03 to 08") << "what Enter does";
         expectSecondLine("PUT 03 to 08");
