@@ -1,24 +1,61 @@
-// Which one of many the operator looks at: the usual one, until he chooses another. That holds as long as what he has
-// seen then is the same.
+// Which one of many the operator looks at: the usual one, until he touches another. That stays his, whatever others do,
+// until he turns to something else.
 //
-//     int& registerNow() { static Chosen one; return one.in(memory.word(), onPreset); }
-//     registerNow() = 7;  // he has touched the seventh
+//     Chosen one([] { return memory.word(); }, onPreset);
+//     int registerNow() { return one.keep(); }
+//     one.touch(7);  // the operator has touched the seventh
 #pragma once
 
-#include "platform/kernel/numbers.h"
+#include "platform/kernel/kernel.h"
 
 #include <utility>
 
 class Chosen {
 public:
-    int& in(u32 seenNow, int usual)
+    Chosen(u32 (*newOfWhat)(), int (*newUsual)()) : ofWhat(newOfWhat), usual(newUsual) {}
+
+    // As long as he has touched none, it goes along when another one becomes the usual one.
+    int follow()
     {
-        if (std::exchange(seen, seenNow) != seenNow)
-            number = usual;
+        const u32 now = ofWhat();
+        const int present = usual();
+        const bool isElsewhere = std::exchange(whole, now) != now;
+        const bool isLed = std::exchange(before, present) != present && !isTouched;
+        if (isElsewhere || isLed) {
+            isTouched = false;
+            ledAt = std::exchange(number, present) != present ? ticksUp() : ledAt;
+        }
+        return number;
+    }
+    // It stays as he has found it.
+    int keep()
+    {
+        follow();
+        isTouched = true;
         return number;
     }
 
+    void touch(int newNumber)
+    {
+        keep();
+        number = newNumber;
+    }
+    void letGo() { isTouched = false; }  // he has done what he touched it for
+    void begin() { whole = NOTHING; }    // with the usual one
+    // It has gone along just now: what he touches he has chosen before.
+    bool isMissed() const
+    {
+        constexpr int TICKS_TO_LOOK = 100;
+        return ticksSince(ledAt) < TICKS_TO_LOOK;
+    }
+
 private:
-    u32 seen = ~u32{0};
-    int number = 0;
+    static constexpr u32 NOTHING = ~u32{0};
+
+    u32 (*const ofWhat)();
+    int (*const usual)();
+    u32 whole = NOTHING;
+    int number = 0, before = 0;
+    bool isTouched = false;
+    s64 ledAt = 0;
 };

@@ -29,11 +29,8 @@ const CTEMasterRegHdr& effectAt(int number)
 
 // --- the chosen effect: the recalled one when the page opens or another M/E is worked on, then what is touched ---
 
-int& effectNow()
-{
-    static Chosen effect;
-    return effect.in(recalled().GetAddress().word(), recalled().GetIntValue());
-}
+Chosen chosen([] { return recalled().GetAddress().word(); }, [] { return recalled().GetIntValue(); });
+int effectNow() { return chosen.keep(); }
 // It stays the same while others recall effects.
 std::string chosenEffect()
 {
@@ -51,7 +48,7 @@ constexpr Lines effects{
 };
 constexpr Behaviour chooses{
     .show = [](Look& table, const Control&) { table.value = effectNow(); },
-    .choose = [](const Control&, double number) { effectNow() = static_cast<int>(number); },
+    .choose = [](const Control&, double number) { chosen.touch(static_cast<int>(number)); },
 };
 
 template <std::string (*text)(const CTEMasterRegHdr&)>
@@ -146,12 +143,12 @@ constexpr Behaviour modifies{
                 popup.withheld.push_back(SWAP);
         },
     .choose =
-        [](const Control&, double chosen) {
+        [](const Control&, double wanted) {
             const auto carryOut = [](CTEMaster::EditStep what, Place from, Place to) {
                 send(AC_EVENT, CTEMaster::EffectCutCopyPasteSwap, what, from.me, from.number, to.me, to.number);
             };
             const Place here{recalled().GetAddress().cd, static_cast<u8>(effectNow())};
-            switch (static_cast<int>(chosen)) {
+            switch (static_cast<int>(wanted)) {
             case RENAME:
                 if (CYMMOMenu* const page = CYMenuHome::GetInstance()->GetPage())
                     page->Type(text({}, "", "Enter new effect name", master(CTEMaster::EffectName, here.number))
@@ -182,7 +179,7 @@ const Page CYMenuEditTERegisters{
     .id = MID_DPM_SAVE_RECALL,
     .base = &CYMenuEditTETimelineTabs,
     .about = chosenEffect,
-    .opened = [] { effectNow() = recalled().GetIntValue(); },
+    .opened = [] { chosen.begin(); },
     .controls = {
         {frame({10, 42, 620, 355}, ""), {
             label({50, 3, 140}, "Effect name").left(),

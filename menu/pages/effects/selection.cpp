@@ -13,17 +13,14 @@ CYMParameter recalled() { return CYMParameter(master(CTEMaster::RecallRegister))
 
 constexpr int BANK = 20;
 
-// The number of its first effect. The bank with the recalled one counts, until the operator looks at another.
-int& bankNow()
-{
-    static Chosen bank;
-    const int number = recalled().GetIntValue();
-    return bank.in(recalled().GetAddress().word() << 8 | static_cast<u8>(number), number - number % BANK);
-}
+// It turns to that of the recalled effect with each recall, also from another panel.
+Chosen bank([] { return recalled().GetAddress().word() << 8 | static_cast<u8>(recalled().GetIntValue()); },
+            [] { return recalled().GetIntValue() / BANK * BANK; });
+int bankNow() { return bank.follow(); }  // the number of its first effect
 
 constexpr Behaviour showsBank{
     .show = [](Look& button, const Control& control) { button.pressed = control.number == bankNow(); },
-    .press = [](const Control& control) { bankNow() = control.number; },
+    .press = [](const Control& control) { bank.touch(control.number); },
 };
 
 constexpr Behaviour recalls{
@@ -36,7 +33,11 @@ constexpr Behaviour recalls{
             if (const CTEMaster* const effects = masterNow(); effects && !effects->effect(number).isEmpty())
                 button.below = "[" + TEChannelMaskToText(effects->effect(number).mEnables) + "]";
         },
-    .press = [](const Control& control) { recalled().SetIntValue(bankNow() + control.number); },
+    .press =
+        [](const Control& control) {
+            if (const int first = bankNow(); !bank.isMissed())
+                recalled().SetIntValue(first + control.number);
+        },
 };
 constexpr Control effect(int place)
 {

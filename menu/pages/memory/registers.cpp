@@ -29,11 +29,8 @@ int presetNow()
     return memory ? memory->record<TMemoState>().prstRegisterIndex : 0;
 }
 
-int& registerNow()
-{
-    static Chosen one;
-    return one.in(operation().GetAddress().word(), presetNow());
-}
+Chosen chosen([] { return operation().GetAddress().word(); }, presetNow);
+int registerNow() { return chosen.keep(); }
 
 void preselect(int number) { tellMemory(AC_SET_ABSOLUTE, CMemo::Select, CMemo::PRESET, number); }
 
@@ -56,8 +53,8 @@ constexpr Lines registers{
 constexpr Behaviour chooses{
     .show = [](Look& table, const Control&) { table.value = registerNow(); },
     .choose =
-        [](const Control&, double chosen) {
-            registerNow() = static_cast<int>(chosen);
+        [](const Control&, double number) {
+            chosen.touch(static_cast<int>(number));
             if (!isEdited() && registerNow() != presetNow())
                 preselect(registerNow());
         },
@@ -231,8 +228,8 @@ constexpr Behaviour modifies{
                 popup.withheld.push_back(PASTE);
         },
     .choose =
-        [](const Control&, double chosen) {
-            const int number = registerNow(), change = static_cast<int>(chosen);
+        [](const Control&, double wanted) {
+            const int number = registerNow(), change = static_cast<int>(wanted);
             switch (change) {
             case RENAME_SHORT:
                 return rename(SHORT);
@@ -274,7 +271,7 @@ const Page CYMenuEditEMemTimeline{
     .base = &CYMenuEditEMemTimelineTabs,
     .layout = [] { return isAsked() ? int{leaving} : int{editing}; },
     .about = [] { return std::to_string(registerNow()); },
-    .asks = [] { registerNow() = showProgramRegister(); },
+    .asks = [] { chosen.touch(showProgramRegister()); },
     .controls = {
         {frame({10, 42, 620, 280}, ""), {
             {table({210, 25, 400, 246}, registers).as(chooses), {

@@ -11,19 +11,22 @@ namespace {
 
 constexpr int SLOTS = 16;  // that are shown
 
-// The one that the generator works with, or another one that the operator has touched since.
-Chosen chosenSlot;
-int& slotNow()
+// The one that the generator works with, until the operator touches another: he may store there or delete it, while
+// others recall theirs.
+CYMParameter recalled() { return CYMParameter(wipe(CWipe::PatternNoUser)); }
+Chosen chosen([] { return recalled().GetAddress().word(); }, [] { return recalled().GetIntValue(); });
+int slotNow() { return chosen.follow(); }
+// It stays chosen while he is asked about it.
+int takeSlot()
 {
-    const CYMParameter now(wipe(CWipe::PatternNoUser));
-    const int recalled = now.GetIntValue();
-    return chosenSlot.in(now.GetAddress().word() << 8 | static_cast<u8>(recalled), recalled);
+    chosen.touch(slotNow());
+    return slotNow();
 }
 
 void send(u8 kw, int selected)
 {
     const u8 slot = static_cast<u8>(selected);
-    CYMParameter(wipe(CWipe::PatternNoUser)).Send(AC_SET_ABSOLUTE, kw, {&slot, 1});
+    recalled().Send(AC_SET_ABSOLUTE, kw, {&slot, 1});
 }
 
 CYMParameter nameOf(int slot)
@@ -39,7 +42,7 @@ constexpr Behaviour isSelected{
             button.text = nameOf(control.number).GetTextValue();
             button.pressed = control.number == slotNow();
         },
-    .press = [](const Control& control) { slotNow() = control.number; },
+    .press = [](const Control& control) { chosen.touch(control.number); },
 };
 
 // A slot that can't be seen isn't meant.
@@ -78,9 +81,16 @@ constexpr Page slots{
 }  // namespace
 
 u16 selectedSlot() { return static_cast<u16>(slotNow()); }
-void selectOwnSlot() { chosenSlot = {}; }
+void selectOwnSlot() { chosen.begin(); }
 
-const Behaviour recalls{.show = needSlot, .press = [](const Control&) { send(CWipe::PatternNoUser, slotNow()); }};
+const Behaviour recalls{
+    .show = needSlot,
+    .press =
+        [](const Control&) {
+            send(CWipe::PatternNoUser, slotNow());
+            chosen.letGo();
+        },
+};
 const Behaviour renames{.show = needSlot};
 // The slot is meant, even if another one is recalled before the answer, but only as long as nobody else stores there.
 const Behaviour stores{
@@ -88,7 +98,7 @@ const Behaviour stores{
     .press =
         [](const Control&) {
             constexpr int LONGEST = 20;
-            const int slot = slotNow();
+            const int slot = takeSlot();
             const std::string present = nameOf(slot).GetTextValue();
             const auto store = [=](const char* name) {
                 constexpr int STORING_TICKS = 50;  // nobody tells when it can be named
@@ -104,7 +114,7 @@ const Behaviour deletes{
     .show = needSlot,
     .press =
         [](const Control&) {
-            const int slot = slotNow();
+            const int slot = takeSlot();
             const std::string name = nameOf(slot).GetTextValue();
             if (confirm("Do you really want to delete this UserWipe?") && nameOf(slot).GetTextValue() == name)
                 send(CWipe::DeleteUserWipe, slot);

@@ -47,6 +47,11 @@ TEST_F(Effects, AreRecalledAndRunInLiveMode)
         mainframe.set(ME1_EFFECTS, CTEMaster::RecallRegister, u8{80});
         look();
         EXPECT_TRUE(isPressed("80: ")) << hand::screen();
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_MASTER1 1 = 12\n");
+        hand::touch("85: ");
+        EXPECT_EQ(commandsTo(mainframe), "") << "he has reached for effect 5, which stood there";
+        hand::touch("85: ");
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_MASTER1 1 = 85\n");
 
         mainframe.set(ME1_EFFECTS, CTEMaster::Enable, u16{0xC});
         look();
@@ -54,8 +59,7 @@ TEST_F(Effects, AreRecalledAndRunInLiveMode)
         hand::touch("Auto\nRun");
         hand::touch("As\nSaved");
         hand::touch("Parallel");
-        EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_MASTER1 1 = 12\n"
-                                         "set ME1_TE_CHAN3 65 = 1\n"
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_CHAN3 65 = 1\n"
                                          "set ME1_TE_MASTER1 9 = 1\n"
                                          "set ME1_TE_MASTER1 62 = 2\n");
         EXPECT_TRUE(isPressed("Auto\nRun"));

@@ -185,12 +185,11 @@ TEST(Stories, UserWipe)
         menu.report(WIPE_1, CWipe::PatternNoUser, {7});
         menu.report(WIPE_1, CWipe::PatternNoUser, {3});
         menu.tap("Recall");
-        EXPECT_EQ(menu.sent(), "1/10.3(1) 03") << "what was touched before is forgotten";
-        menu.tap(305 + 10 + 85 + 30, 40 + 5 + 21 + 5 + 30);
-        menu.report(WIPE_1, CWipe::PatternNoUser, {3});
-        menu.tap("Recall");
-        EXPECT_EQ(menu.sent(), "1/10.3(1) 03") << "the same one again, which somebody has recalled";
+        EXPECT_EQ(menu.done(), "1/10.3(1) 02") << "it stays his, whatever others recall";
+        menu.report(WIPE_1, CWipe::PatternNoUser, {2});
         menu.report(WIPE_1, CWipe::PatternNoUser, {7});
+        menu.tap("Recall");
+        EXPECT_EQ(menu.sent(), "1/10.3(1) 07") << "he has recalled his, so he goes on with what the wipe works with";
 
         menu.home().ToggleLiveMode();
         settle(menu.application);
