@@ -8,6 +8,7 @@
 
 #include "tests/board/program.h"
 #include "tests/platform/net/lives.h"
+#include "tests/setting.h"
 #include "tests/studio/error_log.h"
 
 #include <chrono>
@@ -23,12 +24,6 @@ namespace fs = std::filesystem;
 using Clock = std::chrono::steady_clock;
 
 namespace {
-
-double setting(const char* name, double otherwise)
-{
-    const char* const text = std::getenv(name);
-    return text != nullptr ? std::atof(text) : otherwise;
-}
 
 class MachineLanRealEvening : public testing::Test {
 protected:

@@ -14,12 +14,6 @@
 
 #include <sstream>
 
-int setting(const char* name, int otherwise)
-{
-    const char* const text = std::getenv(name);
-    return text != nullptr ? std::atoi(text) : otherwise;
-}
-
 void RandomHands::lookAround()
 {
     using electronics::Kind;

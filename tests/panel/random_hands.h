@@ -3,10 +3,9 @@
 #pragma once
 
 #include "tests/panel/story.h"
+#include "tests/setting.h"
 
 #include <random>
-
-int setting(const char* name, int otherwise);  // in the environment: how long a test runs, and which chance it has
 
 class RandomHands : public PanelStory {
 protected:

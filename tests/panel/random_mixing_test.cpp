@@ -14,6 +14,7 @@
 #include "panel/state/panel_state.h"
 #include "peers/mainframe/behaviour.h"
 #include "tests/panel/story.h"
+#include "tests/setting.h"
 
 #include <map>
 #include <random>
@@ -21,12 +22,6 @@
 namespace {
 
 using Kind = std::pair<int, int>;  // of panel and mainframe
-
-unsigned setting(const char* name, unsigned otherwise)
-{
-    const char* const text = std::getenv(name);
-    return text != nullptr ? static_cast<unsigned>(std::atoi(text)) : otherwise;
-}
 
 class RandomMixing : public PanelStory, public testing::WithParamInterface<Kind> {
 protected:

@@ -7,6 +7,7 @@
 #include "tests/menu/device_control/master.h"
 #include "tests/menu/hand.h"
 #include "tests/menu/pages/panel_menu.h"
+#include "tests/setting.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -15,12 +16,6 @@
 void mtrigger(u8 cd, u8 co, u8 kw);
 
 namespace {
-
-unsigned given(const char* name, unsigned usual)
-{
-    const char* const text = std::getenv(name);
-    return text ? static_cast<unsigned>(std::atoi(text)) : usual;
-}
 
 class Studio {
 public:
@@ -108,7 +103,7 @@ void createLargestSwitcher()
 
 void touchEverything(const Page* sample, std::size_t pages)
 {
-    const unsigned seed = given("RANDOM_SEED", 1);
+    const unsigned seed = setting("RANDOM_SEED", 1u);
     SCOPED_TRACE("RANDOM_SEED=" + std::to_string(seed));
     const auto story = [&](PanelMenu& menu) {
         Studio studio(menu, seed);
@@ -120,7 +115,7 @@ void touchEverything(const Page* sample, std::size_t pages)
         const int task = taskSpawn(
             "tMenu", 141, 0, 150000, +[] { running->Control(); });
         std::set<int> seen;
-        for (unsigned turn = given("RANDOM_TOUCHES", 20000); turn > 0; --turn) {
+        for (unsigned turn = setting("RANDOM_TOUCHES", 20000u); turn > 0; --turn) {
             studio.touch();
             seen.insert(PanelMenu::home().GetCurrentDlgID());
             if (studio.below(4) == 0)

@@ -5,6 +5,7 @@
 #include "menu/device_control/slave_events.h"
 #include "menu/pages/ramrec/transfer.h"
 #include "tests/menu/pages/running_menu.h"
+#include "tests/setting.h"
 
 #include <random>
 
@@ -302,13 +303,9 @@ TEST_F(Transfers, AFullStickIsLeftAlone)
 // whole.
 TEST_F(Transfers, GoOnWhateverHappens)
 {
-    const auto given = [](const char* name, unsigned usual) {
-        const char* const text = std::getenv(name);
-        return text ? static_cast<unsigned>(std::atoi(text)) : usual;
-    };
-    std::mt19937 random(given("TRANSFER_SEED", 1));
+    std::mt19937 random(setting("TRANSFER_SEED", 1u));
     const auto below = [&](unsigned limit) { return static_cast<int>(random() % limit); };
-    SCOPED_TRACE("TRANSFER_SEED=" + std::to_string(given("TRANSFER_SEED", 1)));
+    SCOPED_TRACE("TRANSFER_SEED=" + std::to_string(setting("TRANSFER_SEED", 1u)));
     std::map<std::string, std::string> originals;
     for (int number = 0; number < 8; ++number) {
         const std::string name = "File " + std::to_string(number);
@@ -320,7 +317,7 @@ TEST_F(Transfers, GoOnWhateverHappens)
         InMenu inMenu;
         bool isPlugged = true;
         open(MID_RR_CLIPS_RAM_TO_USB);
-        for (unsigned turn = given("TRANSFER_TURNS", 400); turn > 0; --turn) {
+        for (unsigned turn = setting("TRANSFER_TURNS", 400u); turn > 0; --turn) {
             switch (below(12)) {
             case 0:
                 inMenu([&] { queue.StopTransfer(); });

@@ -26,6 +26,7 @@
 #include "platform/toolkit/application.h"
 #include "tests/menu/hand.h"
 #include "tests/menu/pages/running_menu.h"
+#include "tests/setting.h"
 
 #include <cmath>
 #include <random>
@@ -35,12 +36,6 @@ namespace {
 
 constexpr int SHORT = 12, ANSWER = 60;
 
-int given(const char* name, int usual)
-{
-    const char* const text = std::getenv(name);
-    return text != nullptr ? static_cast<int>(std::strtol(text, nullptr, 0)) : usual;
-}
-
 // The number that a text begins with, as the operator would type it.
 std::string numberIn(std::string_view text)
 {
@@ -49,7 +44,7 @@ std::string numberIn(std::string_view text)
 
 class PromisedValues : public RunningMenu, public testing::WithParamInterface<int> {
 protected:
-    PromisedValues() : RunningMenu(static_cast<Mainframe>(GetParam())), chance(static_cast<unsigned>(given("SEED", 1)))
+    PromisedValues() : RunningMenu(static_cast<Mainframe>(GetParam())), chance(setting("SEED", 1u))
     {
         setup.report = [](const std::string&) {};  // a colleague may choose anything
     }
@@ -316,8 +311,8 @@ INSTANTIATE_TEST_SUITE_P(Of, PromisedValues, testing::Values(0x74, 0x84));
 TEST_P(PromisedValues, AreKept)
 {
     operate([&](peer::Mainframe& mainframe) {
-        const int only = given("PAGE", 0);
-        int left = given("VALUES", 100);
+        const int only = setting("PAGE", 0);
+        int left = setting("VALUES", 100);
         std::vector<const Page*> pages;
         for (const Page* const page : allPages())
             if (only == 0 ? (page->id & MID_FAMILY) != 0 && page->id != MID_INSTALL_CALIBRATION : page->id == only)
