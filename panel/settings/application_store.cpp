@@ -170,8 +170,8 @@ bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw,
 {
     constexpr int SILENCE_SECONDS = 30, ATTACHMENTS = 3;
     copying = {};
-    for (int left = ATTACHMENTS; left > 0 && copying.endKw == 0;
-         --left) {  // another panel's load may begin at any moment
+    // Another panel's load may begin at any moment, and this panel attaches anew for it.
+    for (int left = ATTACHMENTS; left > 0 && copying.endKw == 0; --left) {
         awaitNormalOperation();
         const ModelLock model;
         if (operationPhase != OP_NORMAL)
