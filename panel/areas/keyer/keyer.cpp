@@ -255,8 +255,9 @@ void followDefaultPreview(u8 me)
         CKeyGroup* const section = CKeyGroup::GetInstance(row);
         if (section == nullptr || (row != 0 && panelKeys().has.keyerOfMenu))
             continue;
-        if (const TDelegation keyer = section->GetCdCoFromDelegation(section->GetDelegation(0), 0); keyer.cd == me)
-            section->SetDelegation(keyer);
+        const TCmdDestObj keyer = section->GetCdCoFromDelegation(section->GetDelegation(0), 0).address();
+        if (keyer.cd == me && section->IsGroupEnabled())
+            section->followPreview(keyer, keyer);
     }
 }
 

@@ -42,6 +42,7 @@ public:
 
     void settle();  // on a keyer of the M/E that the operator has led the row to
     void follow();  // to the keyer that it works on now, whoever has changed that: its preview goes along
+    void followPreview(TCmdDestObj old, TCmdDestObj now) const;
 
     // --- the keys that choose a keyer ---
 
@@ -73,7 +74,6 @@ private:
     bool isServing() const;
     void choose(int keyer);  // and shows the level on which it has a key
     void layersChanged(Arg me, Arg, Arg);
-    void followPreview(TCmdDestObj old, TCmdDestObj now) const;
 
     int followed;  // the keyer whose preview went along last
     std::array<bool, KEYERS> chromaSelect{};

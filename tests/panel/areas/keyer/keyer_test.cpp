@@ -207,6 +207,26 @@ TEST_P(Keyers, JoinThePreviewWhenTheirMeIsSetToIt)
     });
 }
 
+// While the chosen keyer is out of use, another one joins in its place.
+TEST_P(Keyers, AreStillChosenAfterAnotherOneJoinedThePreview)
+{
+    begin([&](peer::Mainframe& mainframe) {
+        constexpr TDelegation KEYER_4{CD_ME1, LAST_KEYER};
+        const auto worksOn = [] { return Section::GetInstance(3)->worksOn(electronics::Kind::key, Section::CHROMA); };
+        const auto tell = [&](TCmdDestObj object, u8 kw, u8 value) {
+            mainframe.set(object, kw, value);
+            look();
+        };
+        EXPECT_TRUE(Section::GetInstance(3)->SetDelegation(KEYER_4));
+        tell({CD_ME1, CTransi::INSTANCE}, CTransi::Key4NonReturn, 0);
+        EXPECT_NE(worksOn(), KEYER_4);
+        tell({CD_ME1, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview, 1);
+        EXPECT_NE(valueOf(worksOn().address(), CKey::KeyPreview), 0);
+        tell({CD_ME1, CTransi::INSTANCE}, CTransi::Key4NonReturn, 1);
+        EXPECT_EQ(worksOn(), KEYER_4);
+    });
+}
+
 // Where there is one section for the M/E of the menu, the rows change their M/Es without it.
 struct KeyersOfTheMenu : PanelStory, testing::WithParamInterface<int> {
     KeyersOfTheMenu() : PanelStory(GetParam()) {}
