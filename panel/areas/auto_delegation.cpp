@@ -439,14 +439,25 @@ static void leadMenuPanel(u8 me)
         CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, PanelObject::ADDRESS, PanelObject::MEDelegation);
 }
 
+// The panel's keys turn to a keyer of the new M/E. The pages for keyers go there too.
+static u8 keyerOfMenu(u8 me)
+{
+    const int keyer = keyerOfSection(0) - KEYERS_OF_ME * me;
+    return Range(0, LAST_KEYER - FIRST_KEYER).has(keyer) ? static_cast<u8>(FIRST_KEYER + keyer)
+                                                         : CAutoDelegation::MenuPage{}.co;
+}
+
 bool CAutoDelegation::DelegateToYMenu(const MenuPage& page)
 {
     const bool isME = page.cd <= CD_HALF_ME;
     if (!hasMenuPanel() || (isME && !panelState().mayShow(MENU_PANEL, page.cd)))
         return false;
-    if (isME && page.cd != panelState().shownME(MENU_PANEL))
-        leadMenuPanel(page.cd);
     nextPage = page;
+    if (isME && page.cd != panelState().shownME(MENU_PANEL)) {
+        leadMenuPanel(page.cd);
+        if (page.co == MenuPage{}.co)
+            nextPage.co = keyerOfMenu(page.cd);
+    }
     CCommandSender().Send(TO_SELF, AC_EVENT, PanelObject::ADDRESS, PanelObject::MenuDelegation);
     return true;
 }

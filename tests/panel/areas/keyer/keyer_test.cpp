@@ -3,6 +3,7 @@
 #include "com/model/keyer.h"
 #include "com/model/me_settings.h"
 #include "com/model/transition.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/hardware/router.h"
@@ -247,6 +248,22 @@ TEST_P(KeyersOfTheMenu, StayInThePreviewWhenARowTurnsToTheirMe)
         look();
         EXPECT_EQ(valueOf({CD_ME2, 0x20}, CKey::KeyPreview), 0);
         EXPECT_NE(valueOf({CD_ME2, 0x21}, CKey::KeyPreview), 0);
+    });
+}
+
+// A page for keyers shows the one that the keys work on, as before.
+TEST_P(KeyersOfTheMenu, TakeThePagesAlongToAnotherMe)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address FIRST_KEY = 0x0214, SECOND_KEY = 0x0215, MENU_ME_2 = 0x5C09;
+        press(SECOND_KEY);
+        press(MENU_ME_2);
+        look();
+        EXPECT_TRUE(isLit(FIRST_KEY));
+        const CAutoDelegation::MenuPage next = CAutoDelegation::GetAndResetYMenuDelegation();
+        EXPECT_EQ(next.cd, CD_ME2);
+        EXPECT_EQ(next.co, FIRST_KEYER);
+        EXPECT_EQ(next.id, -1) << "the page that is open stays";
     });
 }
 
