@@ -18,7 +18,7 @@ if(SANITIZE)
     add_compile_options(-fsanitize=${SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
     add_link_options(-fsanitize=${SANITIZE})
 endif()
-if(DEFINED ENV{MINUTES} OR DEFINED ENV{SEEDS} OR DEFINED ENV{TOUCHES} OR DEFINED ENV{LIVES})
+if(DEFINED ENV{MINUTES} OR DEFINED ENV{SEEDS} OR DEFINED ENV{TOUCHES} OR DEFINED ENV{LIVES} OR DEFINED ENV{ROUNDS})
     set(TEST_SECONDS 86400)  # who asks for a long test waits for it
 endif()
 if(FUZZ)
