@@ -82,7 +82,7 @@ protected:
 
 std::string NumberRange::text(int decimals) const
 {
-    constexpr double FAR = 1e6;
+    constexpr double FAR = 1e5;
     const bool isWorthTelling = low < high && low > -FAR && high < FAR;
     return isWorthTelling ? valueText(low, decimals) + " to " + valueText(high, decimals) + unit : "";
 }

@@ -14,7 +14,9 @@ bool hostExists(const std::string& path) { return access(path.c_str(), F_OK) == 
 
 std::string hostFolderFault(const std::string& folder)
 {
-    return access((folder + "/.").c_str(), R_OK | X_OK) == 0 ? "" : std::strerror(errno);
+    const std::string inside =
+        folder.empty() ? "" : folder + "/.";  // of no folder at all that would be the machine's top
+    return access(inside.c_str(), R_OK | X_OK) == 0 ? "" : std::strerror(errno);
 }
 
 bool hostNames(const std::string& folder, std::vector<std::string>& names)
