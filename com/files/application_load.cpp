@@ -55,6 +55,7 @@ void CAppLoad::LoaderTask()
         const bool isGood = isStore ? store() : load();
         const char* const failure = isStore ? "Application save failed!" : "Application load failed!";
         report(isStore ? CAppControl::StoreAppliReady : CAppControl::LoadAppliReady, isGood ? "" : failure);
+        loads += !isStore;
         isActive = isTaken = false;
         semGive(semMAppModify);
         const ModelLock model;

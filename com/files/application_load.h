@@ -30,7 +30,8 @@ public:
     bool AppLoadActive() const { return isActive; }
     bool IsLoadDue() const { return isTaken && job.mode == TAppLoad::LOAD; }  // with the next attachment
     bool HasToDo(const TAppLoad& wanted) const { return isTaken && job == wanted; }
-    void LoaderTask();  // never ends
+    int LoadCount() const { return loads; }  // since the panel's start
+    void LoaderTask();                       // never ends
 
     const char* GetName() const override { return "APPLOAD"; }
     bool OnShowState() override;
@@ -52,4 +53,5 @@ private:
     bool isTaken = false;   // and not done yet
     bool isActive = false;  // it is being done
     u16 progress = 0;
+    int loads = 0;
 };

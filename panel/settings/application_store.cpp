@@ -10,6 +10,7 @@
 #include "com/core/text.h"
 #include "com/files/application_archives.h"
 #include "com/files/application_control.h"
+#include "com/files/application_load.h"
 #include "com/network/addresses.h"
 #include "com/network/device_table.h"
 #include "com/settings/application_settings.h"
@@ -166,7 +167,8 @@ void CAppArchiveCPStoreSupport::hear(Arg kw, Arg device, Arg isGood)
 // Sends the commands and waits for the end. Each message is sent once, and one may be lost: when nobody has told
 // anything for a while, nobody will.
 template <class Condition>
-bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw, Condition hasEnded)
+bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw, const MakesSense& makesSense,
+                                         Condition hasEnded)
 {
     constexpr int SILENCE_SECONDS = 30, ATTACHMENTS = 3;
     copying = {};
@@ -176,6 +178,8 @@ bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw,
         const ModelLock model;
         if (operationPhase != OP_NORMAL)
             continue;
+        if (!makesSense())
+            return false;
         copying.endKw = endKw;
         CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(commands, CCommandComposer::ROOM, TO_MAINFRAME);
     }
@@ -185,7 +189,7 @@ bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw,
             giveUp(endKw);
     }
     const bool isGivenUp = std::exchange(copying.endKw, 0) == 0;
-    return !isGivenUp && copying.isGood;
+    return !isGivenUp && copying.isGood && makesSense();
 }
 
 void CAppArchiveCPStoreSupport::giveUp(u8 endKw)
@@ -246,7 +250,8 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
     std::string devices;
     io::readWhole((path + "/devices.ini").c_str(), devices);
     const auto hasEnded = [&](int) { return !copying.isGood || (haveBothEnded() && latePanel(devices) == 0); };
-    const bool isLoaded = carryOut(command, CAppControl::LoadAppliReady, hasEnded);
+    const auto always = [] { return true; };
+    const bool isLoaded = carryOut(command, CAppControl::LoadAppliReady, always, hasEnded);
     const u32 late = copying.isGood && haveBothEnded() ? latePanel(devices) : 0;
     reportEnd(CAppControl::LoadAppliReady, isLoaded    ? ""
                                            : late == 0 ? "Application load failed!"
@@ -296,7 +301,7 @@ void CAppArchiveCPStoreSupport::leaveOutDead(std::span<const TDEVICE_INFO> panel
 
 // The mainframe and its panels store their parts in a draft. It gets the application's name when all have told that
 // theirs is there, and the disk has kept it. Whatever breaks off before, the old one has never been touched.
-void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
+void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const MakesSense& makesSense)
 {
     const Turn turn(oneAtATime);
     const std::string path = pathOf(name), draft = io::draftOf(path);
@@ -318,7 +323,7 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name)
                 leaveOutDead(panels, draft);
             return haveBothEnded() && devicesOf(draft).size() <= copying.ended.size();
         };
-        isStored = carryOut(commands, CAppControl::StoreAppliReady, haveAllEnded) && isWhole(draft) &&
+        isStored = carryOut(commands, CAppControl::StoreAppliReady, makesSense, haveAllEnded) && isWhole(draft) &&
                    io::placeDirectory(path) == OK;
         SetApplicationDir({}, false);
     }
@@ -362,8 +367,11 @@ void CAppArchiveCPStoreSupport::startTask(CVideoObjectMsg& msg, const Keyword& r
     const std::string name = takeName(data, row.kw == StoreApplication ? isNewName : isName);
     if (name.empty())
         return;
+    // When another panel has loaded an application meanwhile, what the operator wanted to save isn't there any more.
+    const CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(CAppLoad::ADDRESS);
+    const auto isStillThere = [=, loads = loader->LoadCount()] { return loader->LoadCount() == loads; };
     const auto run = [=, this, kw = row.kw] {
-        kw == StoreApplication  ? storeApplication(name)
+        kw == StoreApplication  ? storeApplication(name, isStillThere)
         : kw == LoadApplication ? loadApplication(name)
                                 : deleteApplication(name);
     };

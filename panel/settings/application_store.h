@@ -6,6 +6,7 @@
 #include "com/messages/video_object.h"
 #include "platform/kernel/kernel.h"
 
+#include <functional>
 #include <set>
 #include <string>
 #include <vector>
@@ -38,17 +39,19 @@ public:
     bool OnShowState() override;
 
 private:
+    using MakesSense = std::function<bool()>;
+
     static const KeywordTable& keywords();
     void setBase(CVideoObjectMsg& msg, const Keyword&);
     void startTask(CVideoObjectMsg& msg, const Keyword& row);
     void rename(CVideoObjectMsg& msg, const Keyword&);
     void showProgress(CVideoObjectMsg& msg, const Keyword&);
 
-    void storeApplication(const std::string& name);
+    void storeApplication(const std::string& name, const MakesSense& makesSense);
     void loadApplication(const std::string& name);
     void deleteApplication(const std::string& name);
     template <class Condition>
-    bool carryOut(std::span<const u8> commands, u8 endKw, Condition hasEnded);
+    bool carryOut(std::span<const u8> commands, u8 endKw, const MakesSense& makesSense, Condition hasEnded);
     bool haveBothEnded() const;
     u32 latePanel(const std::string& devices) const;
     void leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application) const;

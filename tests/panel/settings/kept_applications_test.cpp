@@ -266,7 +266,7 @@ TEST_F(KeptApplications, AreSavedWithoutAPanelThatHasJustDied)
     });
 }
 
-// Another panel has loaded an application, so this one attaches to the mainframe again.
+// The panel attaches to the mainframe again, which goes on as it was.
 TEST_F(KeptApplications, AreSavedAsSoonAsThePanelWorksAgain)
 {
     live([&](peer::Mainframe&) {
@@ -279,6 +279,29 @@ TEST_F(KeptApplications, AreSavedAsSoonAsThePanelWorksAgain)
             EXPECT_EQ(carryOut(kw), kw == Store::StoreApplication ? STORED : LOADED);
             ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
         }
+    });
+}
+
+// Another panel loads one at the same moment. Under the name that the operator has confirmed would lie what runs then.
+TEST_F(KeptApplications, AreNotReplacedByWhatAnotherPanelLoads)
+{
+    live([&](peer::Mainframe& mainframe) {
+        plug({});
+        ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
+        SetApplicationDir("/bd/appli/show");
+        const Files before = afterStart(disk->files());
+        const u32 own = CIPAddress::GetInstance()->MyAddress();
+        const Neighbour other(2, "10.1.2.77");
+        for (const int ticksBefore : {0, 1, 5, 50}) {
+            mainframe.set(KEY, CKey::KeyInvert, ticksBefore % 2 == 0);
+            other.say(AC_EVENT, CSystem::ADDRESS, CSystem::LoadPanelApplication, mainframe.address, own, own, u8{0},
+                      u8{1}, std::string_view("/bd/appli/show"), std::string_view("other"));
+            taskDelay(ticksBefore);
+            EXPECT_EQ(carryOut(Store::StoreApplication), SAVE_FAILED) << ticksBefore;
+            EXPECT_TRUE(isSame(afterStart(disk->files()), before)) << ticksBefore;
+            ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+        }
+        EXPECT_EQ(carryOut(Store::StoreApplication), STORED);
     });
 }
 
