@@ -128,7 +128,7 @@ const KeywordTable& CVsdCtl::keywords()
         {Enable,           AT(TVsdCtl, enable),   onOff},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<TVsdCtl, E, A>(), rows, 17, usual, "-EEE-E--AAAAAA--O-");
+    static constexpr KeywordTable table(records<TVsdCtl, E, A>(), rows, 17, usual, byRecord);
     return table;
 }
 

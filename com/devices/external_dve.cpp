@@ -17,7 +17,8 @@ const KeywordTable& CExtDve::keywords()
     static constexpr Rule port = range(0, 15), auxBus = range(0, 48), anyInput = range(0, 0xFF);
     static constexpr Special sends{.actuate = call<&CExtDve::setSends>,
                                    .check = call<&CExtDve::checkSends>,
-                                   .answer = call<&CExtDve::answerSends>};
+                                   .answer = call<&CExtDve::answerSends>,
+                                   .letter = 'O'};
     // clang-format off
     static constexpr Keyword own[] = {
         {Fill,          AT(T, fill),          input(),         0, {.manner = stays, .then = call<&CExtDve::sendOne>}},
@@ -38,6 +39,8 @@ const KeywordTable& CExtDve::keywords()
         {CtrlPort,      AT(E, controlPort),   port},
         {CtrlType,      TEXT(E, controlType), text(),          "", onlyProtocol},
         {CtrlDelay,     AT(E, controlDelay),  range(0, 16)},
+        {EffectStart,   noEffect('A')},
+        {EffectEnd,     noEffect('A')},
         {AuxBusMapping, AT(A, auxBusMap),     range(1, 48),    {1, 1}, {.manner = unmarked, .actuate = call<&CExtDve::mapAuxBus>, .answer = call<&CExtDve::answerAuxBusMap>}},
         {KeyBusCoupled, AT(A, keyBusCoupled), onOff,           0, {unmarked}},
         {AuxBusVideo1,  AT(E, auxBusVideo1),  auxBus},
@@ -48,10 +51,9 @@ const KeywordTable& CExtDve::keywords()
         {ExtKey,        sends},
     };
     // clang-format on
-    static constexpr auto rows = joined(own, transportRows(TRANSPORT(T, transport)));
-    static constexpr KeywordTable table(records<T, A, E>(), rows, TransportState, usual,
-                                        "-OO-----OOOOAAA-EEEEEEEEE-AAAA--EEEEOO---------------------------"
-                                        "OO------------O");
+    static constexpr auto rows = joined(own, withLetter('-', transportRows(TRANSPORT(T, transport)),
+                                                        {TrackBall, TransportTBar, Goto, InMark, OutMark, AutoCue}));
+    static constexpr KeywordTable table(records<T, A, E>(), rows, TransportState, usual, byRecord);
     return table;
 }
 

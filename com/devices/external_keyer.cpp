@@ -22,6 +22,7 @@ const KeywordTable& CExternKey::keywords()
     }();
     // clang-format off
     static constexpr Keyword rows[] = {
+        {0,                    noEffect('O')},
         {KeyMode,              AT(T, keyMode),              oneOf(keyModes, wraps).keptIn(15), 2},
         {FillSource,           AT(T, fillSource),           input()},
         {KeySource,            AT(T, keySource),            input()},
@@ -41,6 +42,7 @@ const KeywordTable& CExternKey::keywords()
         {GainLumKey,           AT(T, gain[1]),              level},
         {ClipChrKey,           AT(T, clip[2]),              level, 2048},
         {GainChrKey,           AT(T, gain[2]),              level},
+        {KeyReset,             noEffect('O')},
         {ColFill1Hue,          AT(T, matteHue),             hue},
         {ColFill1Chroma,       AT(T, matteChroma),          level},
         {ColFill1Lum,          AT(T, matteLum),             level},
@@ -52,6 +54,8 @@ const KeywordTable& CExternKey::keywords()
         {MaskRight,            AT(T, maskRight),            around},
         {MaskTop,              AT(T, maskTop),              around},
         {MaskBottom,           AT(T, maskBottom),           around},
+        {MaskBoxReset,         noEffect('O')},
+        {MaskBoxCenter,        noEffect('O')},
         {PortNumber,           AT(E, portNumber),           range(0, 15, wraps)},
         {ExtKeyerType,         TEXT(E, type),               text(), "None", onlyProtocol},
         {AuxBusKey,            AT(E, auxBusKey),            auxBus},
@@ -70,10 +74,7 @@ const KeywordTable& CExternKey::keywords()
         {Tkx208InpCfg,         AT(E, inputMode),            oneOf(inputModes, wraps)},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, E>(), rows, Tkx208InpCfg, usual,
-                                        "OOOOOO------OOO----O-----------OOOO----OO---OO---OO-------------"
-                                        "---------------O----------------------OOO-----------------------"
-                                        "O-O--OOOOOOOO-------------------EEEEEEEE--------EE-EEEEE--------E");
+    static constexpr KeywordTable table(records<T, E>(), rows, Tkx208InpCfg, usual, byRecord);
     return table;
 }
 

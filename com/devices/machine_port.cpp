@@ -17,10 +17,9 @@ const KeywordTable& CVtrCtl::keywords()
         {SetOption,  AT(E, options), anyBits, 0,     {unmarked}},
     };
     // clang-format on
-    static constexpr auto rows = joined(own, joined(transportRows(), fileRows()));
-    static constexpr KeywordTable table(records<TVtrCtlOperational, E>(), rows, ClearClipList, usual,
-                                        "--------------------------------EEE-E----------------------------"
-                                        "OO---OO-------O--------");
+    static constexpr auto rows =
+        joined(own, joined(withLetter('-', transportRows(), {TrackBall, TransportTBar, Goto, AutoCue}), fileRows()));
+    static constexpr KeywordTable table(records<TVtrCtlOperational, E>(), rows, ClearClipList, usual, byRecord);
     return table;
 }
 

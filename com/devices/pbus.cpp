@@ -21,7 +21,7 @@ const KeywordTable& CExtPBus::keywords()
         {TriggerName, {.actuate = call<&CExtPBus::setTriggerName>, .answer = call<&CExtPBus::answerTriggerNames>, .at = TEXT(E, triggerNames).each(E::TRIGGERS, 0)}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<TExtPBus, E>(), rows, 16, usual, "-EEEEE---OE------");
+    static constexpr KeywordTable table(records<TExtPBus, E>(), rows, 16, usual, byRecord);
     return table;
 }
 

@@ -45,7 +45,7 @@ const KeywordTable& CRamRecCommon::keywords()
                                  .at = AT(V, virtualStills[0].still).each(V::STILLS, sizeof(V::TVirtualStill))}},
         {SetVideoKeyMode1,      AT(T, videoKeyMode[0]),  keyMode},
         {SetVideoKeyMode2,      AT(T, videoKeyMode[1]),  keyMode},
-        {GetListYhd,            {.actuate = call<&CRamRecCommon::takeList>}},
+        {GetListYhd,            {.actuate = call<&CRamRecCommon::takeList>, .letter = 'O'}},
         {MoveImage,             images},
         {DeleteSection,         AT(V, deleteSection),    range(0, 3),          0, asked},
         {JoinSplitKey,          images},
@@ -53,7 +53,7 @@ const KeywordTable& CRamRecCommon::keywords()
     };
     // clang-format on
     static constexpr KeywordTable table(records<T, TRamRecCommonEnvironment, V>(), rows, SetVideoKeyMode3, usual,
-                                        "--------------OOOE-----OO-O---O");
+                                        byRecord);
     return table;
 }
 

@@ -36,7 +36,7 @@ const KeywordTable& CRamRecChannel::keywords()
         {PlayMode,               AT(T, playMode),          range(0, 5)},
         {PlayOffset,             time(AT(T, playOffset))},
         {PlayLoopCount,          AT(T, playLoopCount),     range(0, 0xFFFF),     1},
-        {RecordClip,             AT(T, activeClip),        range(0, 0xFFFF),     1, {.alsoMarks = {LoadStill, LoadClip, PlayMode, PlayOffset, PlayLoopCount, RecordLen, ReadOutStill}}},
+        {RecordClip,             AT(T, activeClip),        range(0, 0xFFFF),     1, {.alsoMarks = {LoadStill, LoadClip, PlayMode, PlayOffset, PlayLoopCount, RecordLen, ReadOutStill}, .letter = '-'}},
         {ActiveAreaRecEndX,      AT(T, recordEnd[0]),      end,                  0x100, area},
         {ActiveAreaRecEndY,      AT(T, recordEnd[1]),      end,                  0x100, area},
         {ActiveAreaRecordPosX,   AT(T, recordStart[0]),    edge,                 0, area},
@@ -46,7 +46,7 @@ const KeywordTable& CRamRecChannel::keywords()
         {RecordLen,              time(AT(T, recordLength), call<&CRamRecChannel::followLength>)},
         {LoadClip,               AT(T, activeClip),        range(0, 0xFFFF),     1, {.alsoMarks = {PlayMode, PlayOffset, PlayLoopCount, ReadOutPlay}}},
         {LoadStill,              AT(T, activeStill),       range(0, 0xFFFF),     1, {.alsoMarks = {LoadClip, PlayMode, PlayOffset, PlayLoopCount, RecordLen, ReadOutStill}}},
-        {RecordStill,            AT(T, activeStill),       range(0, 0xFFFF),     1, {.alsoMarks = {LoadClip, PlayMode, PlayOffset, PlayLoopCount, RecordLen, ReadOutStill, AudioPlayMute, AudioRecordEnable}}},
+        {RecordStill,            AT(T, activeStill),       range(0, 0xFFFF),     1, {.alsoMarks = {LoadClip, PlayMode, PlayOffset, PlayLoopCount, RecordLen, ReadOutStill, AudioPlayMute, AudioRecordEnable}, .letter = '-'}},
         {FreeNumOfFields,        {.actuate = call<&CRamRecChannel::takeMaxRecordLength>, .answer = answerAsItIs, .at = AT(C, maxRecordLength)}},
         {ActiveAreaPlayEndX,     AT(T, playEnd[0]),        end,                  0x100, area},
         {ActiveAreaPlayEndY,     AT(T, playEnd[1]),        end,                  0x100, area},
@@ -66,10 +66,9 @@ const KeywordTable& CRamRecChannel::keywords()
         {AudioPlayOffset,        {.actuate = call<&CRamRecChannel::setAudioOffset>, .check = call<&CRamRecChannel::checkAudioOffset>, .answer = call<&CRamRecChannel::answerAudioOffset>, .at = AT(T, audioPlayOffset)}},
     };
     // clang-format on
-    static constexpr auto rows = joined(own, joined(transportRows(TRANSPORT(T, transport)), fileRows()));
-    static constexpr KeywordTable table(records<T, C>(), rows, 0x8F, usual,
-                                        "-OOOOOO-OOOOOOOOO---OOOO-OO--OO-OOOOOOO--------------------------OO--OOO"
-                                        "--O----O----------------------------------------------------------------");
+    static constexpr auto rows = joined(
+        own, joined(withLetter('-', transportRows(TRANSPORT(T, transport)), {TrackBall, TransportTBar}), fileRows()));
+    static constexpr KeywordTable table(records<T, C>(), rows, 0x8F, usual, byRecord);
     return table;
 }
 

@@ -32,7 +32,7 @@ const KeywordTable& CExtAuxBus::keywords()
         {SetOption,    AT(E, options),           anyBits,       0, {unmarked}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<E, TCounts>(), rows, 35, usual, "-EEE-E--------E---------------------");
+    static constexpr KeywordTable table(records<E, TCounts>(), rows, 35, usual, byRecord);
     return table;
 }
 
@@ -171,9 +171,10 @@ const KeywordTable& CExtAuxBusName::keywords()
         {Name,
          {.actuate = call<&CExtAuxBusName::setName>,
           .check = call<&CExtAuxBusName::checkNames>,
-          .answer = call<&CExtAuxBusName::answerNames>}},
+          .answer = call<&CExtAuxBusName::answerNames>,
+          .letter = 'A'}},
     };
-    static constexpr KeywordTable table(records<TExtAuxBusApplication>(), rows, 16, usual, "-A---------------");
+    static constexpr KeywordTable table(records<TExtAuxBusApplication>(), rows, 16, usual, byRecord);
     return table;
 }
 
@@ -237,7 +238,7 @@ const KeywordTable& CExtAuxBusCom::keywords()
         {SetRouter, AT(TExtAuxBusComState, source), range(0, ROUTER_SOURCES), 0, {.check = call<&CExtAuxBusCom::checkSource>}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<TExtAuxBusComState>(), rows, 16, usual, "-O---------------");
+    static constexpr KeywordTable table(records<TExtAuxBusComState>(), rows, 16, usual, byRecord);
     return table;
 }
 
@@ -274,7 +275,7 @@ const KeywordTable& CXBar::keywords()
         {SetOption,  AT(E, options), anyBits,                  0, {unmarked}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<E>(), rows, 8, usual, "-EE-E----");
+    static constexpr KeywordTable table(records<E>(), rows, 8, usual, byRecord);
     return table;
 }
 

@@ -28,7 +28,7 @@ const KeywordTable& CVideoStoreCommon::keywords()
         {SetVideoKeyMode2,      AT(T, videoKeyMode[1]), range(0, 1)},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, A, V>(), rows, SetVideoKeyMode2, usual, "---------AOO");
+    static constexpr KeywordTable table(records<T, A, V>(), rows, SetVideoKeyMode2, usual, byRecord);
     return table;
 }
 
@@ -93,10 +93,9 @@ const KeywordTable& CVideoStoreChannel::keywords()
         {LoadStill,    AT(T, activeStill),  range(0, 499), 1, {.then = call<&CVideoStoreChannel::forgetClip>, .alsoMarks = {ReadOutStill}}},
     };
     // clang-format on
-    static constexpr auto rows = joined(own, joined(transportRows(TRANSPORT(T, transport)), fileRows()));
-    static constexpr KeywordTable table(records<T>(), rows, 0x8F, usual,
-                                        "-OOO------------O-------------------------------------------------------"
-                                        "------------------------------------------------------------------------");
+    static constexpr auto rows =
+        joined(own, joined(withLetter('-', transportRows(TRANSPORT(T, transport))), fileRows()));
+    static constexpr KeywordTable table(records<T>(), rows, 0x8F, usual, byRecord);
     return table;
 }
 

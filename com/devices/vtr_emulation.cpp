@@ -14,11 +14,11 @@ const KeywordTable& CVtrEmulation::keywords()
         {Attach,      {.actuate = call<&CVtrEmulation::attach>, .check = call<&CVtrEmulation::checkAttached>,
                        .answer = answerAsItIs, .at = AT(TVtrEmulation, tableIndex)}},
         {DeviceNames, {.manner = unmarked, .actuate = call<&CVtrEmulation::takeDeviceNames>,
-                       .answer = call<&CVtrEmulation::answerDeviceNames>}},
+                       .answer = call<&CVtrEmulation::answerDeviceNames>, .letter = 'O'}},
         {Enable,      AT(TVtrEmulation, enable), onOff},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<TVtrEmulation, E>(), rows, Enable, usual, "-EE-OOO");
+    static constexpr KeywordTable table(records<TVtrEmulation, E>(), rows, Enable, usual, byRecord);
     return table;
 }
 

@@ -15,27 +15,19 @@ const KeywordTable& CDVxChannel::keywords()
     // clang-format off
     static constexpr Keyword own[] = {
         {Source,        AT(T, front[0]),      input(),         0, {.manner = answered, .then = call<&CDVxChannel::setOneSource>}},
-        {SourceExt,     {.actuate = call<&CDVxChannel::setSources>, .check = call<&CDVxChannel::checkSources>, .answer = call<&CDVxChannel::answerSources>}},
+        {SourceExt,     {.actuate = call<&CDVxChannel::setSources>, .check = call<&CDVxChannel::checkSources>, .answer = call<&CDVxChannel::answerSources>, .letter = 'O'}},
         {Control,       AT(T, control),       range(0, 32767), 0, {.actuate = call<&CDVxChannel::setControl>}},
         {SourceFar,     AT(T, back[0]),       input(),         0, {.manner = answered, .then = call<&CDVxChannel::setBack>}},
-        {EffectReverse, AT(A, reverse),       onOff},
+        {EffectReverse, AT(A, reverse),       onOff, 0, {.letter = 'O'}},
         {KeyBusCoupled, AT(A, keyBusCoupled), onOff,           1},
         {EditSetFrame,  {.actuate = call<&CDVxChannel::takeFrame>}},
         {ChannelMode,   AT(Own, mode),        oneOf(modes),    PLAY, {silent}},
         {SourceInhibit, AT(T, sourceInhibit), oneOf(inhibits), 3, {stays}},
     };
     // clang-format on
-    static constexpr auto rows = joined(own, joined(transportRows(TRANSPORT(T, transport)), fileRows()));
-    static constexpr auto letters = [] {
-        std::array<char, 144> all{};
-        all.fill('-');
-        for (const u8 kw : {Source, SourceExt, Control, SourceFar, EffectReverse, SourceInhibit})
-            all[kw] = 'O';
-        all[KeyBusCoupled] = 'A';
-        return all;
-    }();
-    static constexpr KeywordTable table(records<T, A, Own>(), rows, letters.size() - 1, usual,
-                                        {letters.data(), letters.size()});
+    static constexpr auto rows =
+        joined(own, joined(withLetter('-', transportRows(TRANSPORT(T, transport))), fileRows()));
+    static constexpr KeywordTable table(records<T, A, Own>(), rows, 0x8F, usual, byRecord);
     return table;
 }
 

@@ -21,10 +21,10 @@ const KeywordTable& CDVxCommon::keywords()
     static constexpr Keyword rows[] = {
         {LoadPlay,           AT(T, lastPlay),      range(0, WORK_BUFFER), 0,           tellsEffect},
         {LoadEdit,           AT(T, lastEdit),      stored,                WORK_BUFFER, tellsEffect},
-        {SaveEffect,         AT(T, lastEdit),      stored,                WORK_BUFFER},
+        {SaveEffect,         AT(T, lastEdit),      stored,                WORK_BUFFER, {.letter = '-'}},
         {EffectIdent,        {.actuate = call<&CDVxCommon::setName>, .alsoMarks = {EffectInfo}}},
         {CharGenSize,        AT(T, charGenSize),   oneOf(sizes)},
-        {SlaveMask,          AT(Own, slaveMask),   range(0, 0xFFFF)},
+        {SlaveMask,          AT(Own, slaveMask),   range(0, 0xFFFF), 0, {.letter = 'O'}},
         {OutputCrossbar,     {.actuate = call<&CDVxCommon::setCrossbar>, .answer = answerAsItIs, .at = AT(T, outputCrossbar)}},
         {ArchitectureGroup,  {.actuate = call<&CDVxCommon::setGroups>}},
         {ArchitectureInput,  {.actuate = call<&CDVxCommon::setInputs>}},
@@ -35,8 +35,7 @@ const KeywordTable& CDVxCommon::keywords()
         {PlaybackMode,       {.actuate = call<&CDVxCommon::setPlaybackMode>, .alsoMarks = {EffectInfo}}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, Own>(), rows, DeleteProtect, usual,
-                                        "-OO----------OOO--------------------------------");
+    static constexpr KeywordTable table(records<T, Own>(), rows, DeleteProtect, usual, byRecord);
     return table;
 }
 

@@ -29,7 +29,7 @@ const KeywordTable& CTEMaster::keywords()
     static constexpr Keyword rows[] = {
         {RecallRegister,    AT(T, mEffectNumber),                                       effects},
         {AutoRun,           AT(T, autoRun),                                             onOff},
-        {Store,             AT(T, mEffectNumber),                                       effects},
+        {Store,             AT(T, mEffectNumber),                                       effects, 0, {.letter = '-'}},
         {EffectDuration,    AT(E, effectDuration),                                      parts(effectTime), 0, {told}},
         {ConstantDuration,  AT(E, constantDuration),                                    onOff, 0, {told}},
         {KeyframeDuration,  AT(E, keyframeDuration),                                    parts(keyframeTime), 0, {told}},
@@ -52,8 +52,7 @@ const KeywordTable& CTEMaster::keywords()
         {TapeMotion,        AT(E, tapeMotion),                                          range(0, 32)},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, E>(), rows, TapeMotion, nearest,
-                                        "-O-------O--------------------------------------------------------");
+    static constexpr KeywordTable table(records<T, E>(), rows, TapeMotion, nearest, byRecord);
     return table;
 }
 

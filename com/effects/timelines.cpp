@@ -14,7 +14,7 @@ const KeywordTable& CTimelinesVidObj::keywords()
                            .answer = call<&CTimelinesVidObj::answerProjected>}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<>(), rows, TimelineRunCursors, usual, "----");
+    static constexpr KeywordTable table(records<>(), rows, TimelineRunCursors, usual, byRecord);
     return table;
 }
 

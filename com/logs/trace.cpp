@@ -39,7 +39,7 @@ std::span<const u8> TCmdTraceEntry::message() const
 bool TCmdTraceEntry::isWhole() const { return wholeLength(bytes) <= bytes.size(); }
 
 // '-': the state is no setting, so a start that resets all settings leaves the messages before a crash alone.
-static constexpr KeywordTable KEYWORDS(records<TCmdTrace>(), {}, 0, usual, "-");
+static constexpr KeywordTable KEYWORDS(records<TCmdTrace>(), {}, 0, usual, byRecord);
 
 CCmdTrace::CCmdTrace() : CVideoObject(KEYWORDS)
 {

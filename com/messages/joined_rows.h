@@ -35,3 +35,19 @@ requires(sizeof...(More) > 0) constexpr auto joined(const std::array<Keyword, fi
 {
     return joined(joined(first, second), more...);
 }
+
+// The same rows with another letter: all of them, or those of these keywords.
+template <std::size_t count>
+constexpr auto withLetter(char letter, std::array<Keyword, count> rows, std::initializer_list<u8> keywords = {})
+{
+    const auto isMeant = [keywords](u8 kw) {
+        for (const u8 one : keywords)
+            if (one == kw)
+                return true;
+        return keywords.size() == 0;
+    };
+    for (Keyword& row : rows)
+        if (isMeant(row.kw))
+            row.special.letter = letter;
+    return rows;
+}

@@ -210,11 +210,10 @@ void CMessageTarget::store(const Field& field, int index, Number number)
 
 char CMessageTarget::KeywordType(int kw) const
 {
-    if (keywords.letters.empty())
-        return isOfPanel() ? 'o' : 'O';
-    if (!asserted(kw >= 0 && kw <= keywords.last, "keyword < (int) NELEMENTS(kwSettingType)"))
+    if (keywords.letters == byRecord &&
+        !asserted(kw >= 0 && kw <= keywords.last, "keyword < (int) NELEMENTS(kwSettingType)"))
         return '-';
-    const char letter = keywords.letters[kw];
+    const char letter = keywords.letter(static_cast<u8>(kw));
     return isOfPanel() && letter != '-' ? static_cast<char>(letter | 0x20) : letter;
 }
 

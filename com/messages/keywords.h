@@ -173,7 +173,11 @@ struct Special {
     Step then = nullptr;                                        // after each message that sets the value
     std::array<u8, 8> alsoMarks = {};                           // keywords whose values follow from this one
     Field at = {};                                              // where readers find what only functions change
+    char letter = 0;                                            // in place of the record's: see KeywordType
 };
+
+// The keyword does nothing, and only has a letter: no object has this variant.
+constexpr Special noEffect(char letter) { return {.on = 0x80, .letter = letter}; }
 
 struct Keyword {
     u8 kw;
@@ -207,6 +211,11 @@ struct Keyword {
     constexpr Keyword(u8 newKw, Special steps) : kw(newKw), special(steps) {}  // no number: functions do all
 
     constexpr const Field& place() const { return field.size != 0 ? field : special.at; }
+    constexpr char letter() const
+    {
+        const char ofRecord = place().size != 0 ? "OAE-"[static_cast<u8>(place().state)] : '-';
+        return special.letter != 0 ? special.letter : ofRecord;
+    }
 };
 
 // --- the records and rows of a class -----------------------------------------------------------------------------
@@ -239,33 +248,45 @@ constexpr Records records()
     return all;
 }
 
+// See CMessageTarget::KeywordType. By record: each row has the letter of its record or names another, a keyword without
+// a row has '-'.
+enum KeywordLetters : bool { allOperational, byRecord };
+
 // The rows of a class in the order of their keywords. Of several rows for one keyword the first that counts is taken.
 // A keyword without a row is accepted and does nothing.
 struct KeywordTable {
     Records records;
     std::span<const Keyword> rows;
-    u8 last;                           // the highest keyword that the class accepts
-    Manner manner;                     // holds for all rows
-    std::string_view letters;          // the setting type of each keyword; none: all are operational
+    u8 last;        // the highest keyword that the class accepts
+    Manner manner;  // holds for all rows
+    KeywordLetters letters;
     std::array<u16, 257> starts = {};  // where the rows of each keyword start
 
     constexpr KeywordTable(Records newRecords, std::span<const Keyword> newRows, u8 newLast, Manner newManner = usual,
-                           std::string_view newLetters = {})
+                           KeywordLetters newLetters = allOperational)
         : records(newRecords), rows(newRows), last(newLast), manner(newManner), letters(newLetters)
     {
-        if (!letters.empty() && letters.size() != last + 1u)
-            throw "each keyword has one letter";
         for (std::size_t kw = 0, i = 0; kw < starts.size(); starts[kw++] = static_cast<u16>(i))
             for (; i < rows.size() && rows[i].kw < kw; ++i) {
                 if (rows[i].kw > last || (i > 0 && rows[i].kw < rows[i - 1].kw))
                     throw "a keyword is out of order, or above the last one";
+                if (letters == byRecord && i > 0 && rows[i].kw == rows[i - 1].kw &&
+                    rows[i].letter() != rows[i - 1].letter())
+                    throw "the rows of a keyword have different letters";
                 const Field& field = rows[i].place();
+                if (letters == allOperational && field.size != 0 &&
+                    (field.state == State::application || field.state == State::environment))
+                    throw "a table with settings has letters by record";
                 const int end = field.offset + field.distance * (field.count - 1) + field.size;
                 if (field.size != 0 && end > records.of[static_cast<u8>(field.state)].size)
                     throw "a value lies outside its record";
             }
     }
     std::span<const Keyword> of(u8 kw) const { return rows.subspan(starts[kw], starts[kw + 1] - starts[kw]); }
+    char letter(u8 kw) const
+    {
+        return letters == allOperational ? 'O' : starts[kw] == starts[kw + 1] ? '-' : rows[starts[kw]].letter();
+    }
 };
 
 // What a recall from a memory leaves as it is goes back into the record that it has brought.
@@ -308,8 +329,9 @@ public:
     virtual int GetLastKeyword() const { return keywords.last; }
     const KeywordTable& keywordTable() const { return keywords; }
 
-    // With which settings the value is checked and saved: 'O' operational, 'A' application, 'E' environment, '-' none;
-    // small letters for the panel's own objects. It may lie in another record than the letter says.
+    // Which checks look at the value. 'O': those of the start and of memories. 'A': those of the start and of an
+    // application, and loading one tells the value anew. 'E': none, but a new value of the panel's own goes into its
+    // environment file. '-': none. The panel's own objects have small letters. Where a value is kept, the record says.
     virtual char KeywordType(int kw) const;
 
     // For lamps, pages and settings files: the row that counts now, and its values.

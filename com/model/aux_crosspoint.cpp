@@ -24,14 +24,19 @@ const KeywordTable& CAuxCrosspoint::keywords()
                           .check = call<&CAuxCrosspoint::checkCoupling>}},
         {CoupleMode,      AT(A, coupleMode),     oneOf(coupleModes)},
         {Bypass,          AT(E, bypass),         onOff},
+        {7,               noEffect('O')},
         {SetExtAux,       {.manner = unmarked, .actuate = call<&CAuxCrosspoint::setSources>,
-                          .check = call<&CAuxCrosspoint::checkSources>, .answer = call<&CAuxCrosspoint::answerSources>}},
+                          .check = call<&CAuxCrosspoint::checkSources>, .answer = call<&CAuxCrosspoint::answerSources>, .letter = 'O'}},
         {AuxBusRange,     {.manner = unmarked, .actuate = call<&CAuxCrosspoint::setUser>}},
         {CorrBrightness,  AT(T, brightness),     edge},
         {CorrContrast,    AT(T, contrast),       edge},
         {CorrSaturation,  AT(T, saturation),     edge},
         {CorrBalance,     AT(T, balance),        edge},
         {CorrOff,         AT(T, colorOff),       onOff},
+        {CorrReset,       noEffect('O')},
+        {23,              noEffect('A')},
+        {24,              noEffect('A')},
+        {25,              noEffect('A')},
         {TitleOn,         AT(A, titleOn),        onOff},
         {TitleLeft,       AT(A, titleLeft),      edge},
         {TitleRight,      AT(A, titleRight),     edge},
@@ -42,8 +47,7 @@ const KeywordTable& CAuxCrosspoint::keywords()
         {CenterCrossVPos, AT(A, centerCrossVPos), edge},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, A, E>(), rows, CenterCrossVPos, answered,
-                                        "-OEEAAEO------O--OOOOOOAAAA-AAAAA-AA");
+    static constexpr KeywordTable table(records<T, A, E>(), rows, CenterCrossVPos, answered, byRecord);
     return table;
 }
 

@@ -49,7 +49,7 @@ constexpr std::array<Keyword, 8> rgbRows(int first, int color, CorrectionPlace p
     const auto at = [&](Field field) { return place(field, sizeof(T), color); };
     // clang-format off
     return {{
-        {kw(0), {.actuate = reset, .alsoMarks = {kw(7), kw(3), kw(4), kw(5), kw(6)}}},
+        {kw(0), {.actuate = reset, .alsoMarks = {kw(7), kw(3), kw(4), kw(5), kw(6)}, .letter = 'O'}},
         {kw(1), at(AT(T, isOn[0])),         onOff},
         {kw(2), at(AT(T, black[0])),        aroundZero},
         {kw(3), at(AT(T, white[0])),        fromZero, 1023},

@@ -34,7 +34,7 @@ const KeywordTable& CVideoInput::keywords()
         {CorrBalance,        AT(T, yuv.balance),       aroundZero},
         {CorrOff,            AT(T, yuv.colorOff),      onOff,    0, startsAnew},
         {CorrOff,            AT(T, yuv.colorOff),      onOff},
-        {CorrReset,          {.actuate = resetCorrection, .alsoMarks = yuv}},
+        {CorrReset,          {.actuate = resetCorrection, .alsoMarks = yuv, .letter = 'O'}},
         {VideoIdent,         TEXT(A, shortIdent),      text(),             "",     {marked}},
         {KeyCoupled,         AT(A, coupledKey),        input(plainInputs), NO_KEY, {marked}},
         {LongVideoIdent,     TEXT(A, longIdent),       text(),             "",     {marked}},
@@ -43,7 +43,7 @@ const KeywordTable& CVideoInput::keywords()
         {RealInput,          AT(A, realInput),         range(0, 0)},
         {PrerollDuration,    AT(E, prerollDuration),   range(0, 255),      0,      {marked}},
         {TriggerCommand,     {.manner = marked, .actuate = call<&CVideoInput::setCommand>,
-                             .check = call<&CVideoInput::checkCommand>, .answer = call<&CVideoInput::answerCommand>}},
+                             .check = call<&CVideoInput::checkCommand>, .answer = call<&CVideoInput::answerCommand>, .letter = 'E'}},
         {IdentXBarOutput,    AT(E, identXBarOutput),   range(0, 255),      0,      {.manner = silent, .actuate = router, .answer = routerNumber}},
         {IdentXBarActive,    AT(E, identXBarActive),   onOff},
         {Uncalibrate,        AT(T, yuv.uncalibrated),  onOff,              0,      startsAnew},
@@ -56,7 +56,8 @@ const KeywordTable& CVideoInput::keywords()
         {EnvShapedVideo,     AT(E, shapedVideo),       onOff},
         {EnvClipHi,          AT(E, clipHi),            range(1792, 2304),  2048},
         {EnvClipLo,          AT(E, clipLo),            range(1792, 2304),  2048},
-        {PatternNumber,      AT(T, pattern),           oneOf(patterns),    0,      {.on = PATTERN}},
+        {PatternNumber,      AT(T, pattern),           oneOf(patterns),    0,      {.on = PATTERN, .letter = '-'}},
+        {EnvSetClipLoHiUnity, noEffect('E')},
     });
     static constexpr auto back = std::to_array<Keyword>({
         {RgbCorrSyncMask,    AT(T, rgb.colorSyncMask), range(0, 7).keptIn(7)},
@@ -64,8 +65,7 @@ const KeywordTable& CVideoInput::keywords()
     // clang-format on
     static constexpr auto rows = joined(front, rgbRows(RgbCorrRedReset, 0, rgb), rgbRows(RgbCorrGreenReset, 1, rgb),
                                         rgbRows(RgbCorrBlueReset, 2, rgb), back);
-    static constexpr KeywordTable table(records<T, A, E>(), rows, RgbCorrSyncMask, unmarked,
-                                        "-OOOOOOAAAAE-EEEOEEEEEEEE-------EOOOOOOOOOOOOOOOOOOOOOOOOO");
+    static constexpr KeywordTable table(records<T, A, E>(), rows, RgbCorrSyncMask, unmarked, byRecord);
     return table;
 }
 

@@ -53,7 +53,7 @@ const KeywordTable& CMeMisc::keywords()
                               .at = AT(A, out)}},
         {DvxChannelAvailable, AT(T, dvxArchi),            range(0, 15),         15},
         {AutoTransitionAbort, AT(A, autoAbort),           onOff},
-        {DskOptionEnable,     AT(T, dskOptionEnable),     onOff},
+        {DskOptionEnable,     AT(T, dskOptionEnable),     onOff, 0, {.letter = 'A'}},
         {EnableBusEvent,      AT(A, enableBusEvent),      range(0, 63),         0, {.actuate = setEvent, .answer = bitByBit<6>}},
         {EnableCutBusEvent,   AT(A, enableCutBusEvent),   range(0, 63),         0, {.actuate = setEvent, .answer = bitByBit<6>}},
         {FlexiKeyAssignment,  {.actuate = call<&CMeMisc::setCascade>, .check = call<&CMeMisc::checkCascades>, .answer = call<&CMeMisc::answerCascades>,
@@ -61,8 +61,7 @@ const KeywordTable& CMeMisc::keywords()
         {PvwAssignment,       AT(A, pvwAssignment),       range(0, 3, wraps),   {0, 1}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, A, E>(), rows, PvwAssignment, usual,
-                                        "-OAOEEAEOOOAAAOEOOOAAAAOAAAOOOAOAAAAAA");
+    static constexpr KeywordTable table(records<T, A, E>(), rows, PvwAssignment, usual, byRecord);
     return table;
 }
 

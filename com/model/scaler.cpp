@@ -14,23 +14,23 @@ const KeywordTable& CScaler::keywords()
                                         45, 13, 46, 44,  14, 12, 10, 8,   77,  78,  76};
     static constexpr Special standard{.actuate = call<&CScaler::setStandard>};
     // The limiter follows the application's: a message doesn't change it, and neither does a memory.
-    static constexpr Special limiter{.manner = stays,
-                                     .actuate = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {}};
+    static constexpr Special limiter{
+        .manner = stays, .actuate = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {}, .letter = 'A'};
     // clang-format off
     static constexpr Keyword rows[] = {
         {InputVideoStandard,         AT(A, inputVideoStandard),         oneOf(standards), 0, standard},
-        {CurrentInputVideoStandard,  AT(A, currentInputVideoStandard),  oneOf(standards), 0, standard},
+        {CurrentInputVideoStandard,  AT(A, currentInputVideoStandard),  oneOf(standards), 0, {.actuate = call<&CScaler::setStandard>, .letter = '-'}},
         {OutputVideoStandard,        AT(A, outputVideoStandard),        oneOf(standards), 0, standard},
         {Bypass,                     AT(A, bypass),                     onOff},
-        {DeInterlacerMode,           AT(O, deInterlacerMode),           range(0, 2)},
-        {DetailEnhancement,          AT(O, detailEnhancement),          u12},
-        {DetailEnhancementThreshold, AT(O, detailEnhancementThreshold), u12},
-        {DetailEnhancementOn,        AT(O, detailEnhancementOn),        onOff},
-        {NoiseReduction,             AT(O, noiseReduction),             u12},
-        {NoiseReductionOn,           AT(O, noiseReductionOn),           onOff},
-        {Freeze,                     AT(O, freeze),                     onOff},
+        {DeInterlacerMode,           AT(O, deInterlacerMode),           range(0, 2), 0, {.letter = 'A'}},
+        {DetailEnhancement,          AT(O, detailEnhancement),          u12, 0, {.letter = 'A'}},
+        {DetailEnhancementThreshold, AT(O, detailEnhancementThreshold), u12, 0, {.letter = 'A'}},
+        {DetailEnhancementOn,        AT(O, detailEnhancementOn),        onOff, 0, {.letter = 'A'}},
+        {NoiseReduction,             AT(O, noiseReduction),             u12, 0, {.letter = 'A'}},
+        {NoiseReductionOn,           AT(O, noiseReductionOn),           onOff, 0, {.letter = 'A'}},
+        {Freeze,                     AT(O, freeze),                     onOff, 0, {.letter = 'A'}},
         {AspectRatioConversion,      AT(O, aspectRatioConversion),      range(0, 6), 0, {.alsoMarks = {Zoom, ZoomAspect,
-                                     Pan, Tilt, PanoramaRight, PanoramaLeft, PanoramaTop, PanoramaBottom}}},
+                                     Pan, Tilt, PanoramaRight, PanoramaLeft, PanoramaTop, PanoramaBottom}, .letter = 'A'}},
         {Zoom,                       AT(O, zoom),                       u12},
         {ZoomAspect,                 AT(O, zoomAspect),                 s12},
         {Pan,                        AT(O, pan),                        s12},
@@ -39,8 +39,8 @@ const KeywordTable& CScaler::keywords()
         {Aspect,                     AT(O, aspect),                     s12},
         {HPosition,                  AT(O, hPosition),                  s12},
         {VPosition,                  AT(O, vPosition),                  s12},
-        {VRefOffset,                 AT(A, vRefOffset),                 offset},
-        {HRefOffset,                 AT(A, hRefOffset),                 offset},
+        {VRefOffset,                 AT(A, vRefOffset),                 offset, 0, {.letter = '-'}},
+        {HRefOffset,                 AT(A, hRefOffset),                 offset, 0, {.letter = '-'}},
         {PanoramaRight,              AT(O, panoramaRight),              u12},
         {PanoramaLeft,               AT(O, panoramaLeft),               u12},
         {PanoramaTop,                AT(O, panoramaTop),                u12},
@@ -53,17 +53,15 @@ const KeywordTable& CScaler::keywords()
         {CropOn,                     AT(O, cropOn),                     onOff},
         {ColorBGNDLimit,             AT(O, limit),                      u12, 4095, limiter},
         {ColorBGNDLimitOn,           AT(O, limitOn),                    onOff, 0, limiter},
-        {ColorBGNDHue,               AT(O, hue),                        range(-2048, 2047, wraps)},
-        {ColorBGNDChroma,            AT(O, chroma),                     u12},
-        {ColorBGNDLum,               AT(O, lum),                        u12},
-        {ColorBGNDIllegal,           AT(O, illegal),                    range(0, 2)},
+        {ColorBGNDHue,               AT(O, hue),                        range(-2048, 2047, wraps), 0, {.letter = 'A'}},
+        {ColorBGNDChroma,            AT(O, chroma),                     u12, 0, {.letter = 'A'}},
+        {ColorBGNDLum,               AT(O, lum),                        u12, 0, {.letter = 'A'}},
+        {ColorBGNDIllegal,           AT(O, illegal),                    range(0, 2), 0, {.letter = 'A'}},
         {DefaultSetting,             AT(Commands, defaultSetting),      range(0, 65535), 0, {.manner = unmarked,
                                      .actuate = call<&CScaler::setDefaultSetting>}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<A, O, Commands>(), rows, 100, usual,
-                                        "-A-AAAAAAAAAAOOOOOOOO--OOOO-OOOOO-------------------------------AA----AAAA"
-                                        "---------------------------");
+    static constexpr KeywordTable table(records<A, O, Commands>(), rows, 100, usual, byRecord);
     return table;
 }
 

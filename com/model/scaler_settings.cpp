@@ -10,8 +10,10 @@ using T = TScalerSettings;
 
 const KeywordTable& CScalerSettings::keywords()
 {
-    static constexpr Keyword rows[] = {{CheckAndInit, {.check = call<&CScalerSettings::checkSets>}}};
-    static constexpr KeywordTable table(records<T>(), rows, 10, unmarked, "-AAA-------");
+    static constexpr Keyword rows[] = {{CheckAndInit, {.check = call<&CScalerSettings::checkSets>, .letter = 'A'}},
+                                       {SettingDefault, noEffect('A')},
+                                       {SettingComment, noEffect('A')}};
+    static constexpr KeywordTable table(records<T>(), rows, 10, unmarked, byRecord);
     return table;
 }
 

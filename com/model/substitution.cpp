@@ -16,11 +16,11 @@ const KeywordTable& CSrcSubstTable::keywords()
     // clang-format off
     static constexpr Keyword rows[] = {
         {SrcSubst,  {.manner = unmarked, .actuate = call<&CSrcSubstTable::substitute>, .check = sound,
-                     .answer = call<&CSrcSubstTable::answerEntries>}},
+                     .answer = call<&CSrcSubstTable::answerEntries>, .letter = 'A'}},
         {TableName, TEXT(T, name), text(), 0, {answered}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, TableName, usual, "-AA");
+    static constexpr KeywordTable table(records<T>(), rows, TableName, usual, byRecord);
     return table;
 }
 

@@ -19,7 +19,7 @@ const KeywordTable& CTransi::keywords()
                          borderSources[] = {0, 1, 2};
     static constexpr int HALF_SECOND = 100;  // in ticks
     static constexpr Step reset = call<&CTransi::resetAndMark>;
-    static constexpr Special never{.on = PP}, quiet{unmarked};
+    static constexpr Special never{.on = PP}, quiet{.manner = unmarked, .letter = '-'};
     // clang-format off
     static constexpr Keyword rows[] = {
         {Layered,             AT(T, layered),              range(0, 0),             0, {.on = PP, .alsoMarks = {NextTransBits}}},
@@ -36,8 +36,8 @@ const KeywordTable& CTransi::keywords()
         {TransCurve,          AT(T, curve),                range(0, 4, wraps)},
         {AutoTime,            AT(T, autoTime),             range(0, 9999),          HALF_SECOND},
         {Fader,               AT(L, position),             amount,                  0, {.actuate = call<&CTransi::moveLever>,
-                              .alsoMarks = {Transition, VCAmount}}},
-        {FaderDirection,      AT(L, direction),            onOff,                   1},
+                              .alsoMarks = {Transition, VCAmount}, .letter = 'O'}},
+        {FaderDirection,      AT(L, direction),            onOff,                   1, {.letter = 'O'}},
         {Transition,          AT(T, transition),           amount,                  0, {.alsoMarks = {VCAmount}}},
         {VCAmount,            AT(T, videoComponentAmount), amount,                  0, {.manner = unmarked,
                               .check = call<&CTransi::checkAmounts>}},
@@ -59,7 +59,7 @@ const KeywordTable& CTransi::keywords()
                               .actuate = call<&CTransi::setMiscFunction>}},
         {BgndDveDefault,      AT(T, bgndDveDefault),       oneOf(either, wraps)},
         {SetLimit,            {.actuate = call<&CTransi::setLimit>, .alsoMarks = {Limit}}},
-        {SetPrev,             AT(T, videoComponentPrev),   amount,                  0, {.manner = unmarked, .check = unchecked}},
+        {SetPrev,             AT(T, videoComponentPrev),   amount,                  0, {.manner = unmarked, .check = unchecked, .letter = '-'}},
         {CompMiscFuncExt,     {.manner = unmarked, .actuate = call<&CTransi::setMiscFunctions>,
                               .answer = call<&CTransi::answerMiscFunctions>}},
         {NonLayeredKey3,      AT(T, nonLayeredKey3),       range(1, 1),             1, never},
@@ -72,7 +72,7 @@ const KeywordTable& CTransi::keywords()
         {Key4NonReturn,       AT(T, key4NonReturn),        onOff,                   1, quiet},
         {KeyPreviewPriority,  AT(T, keyPriorityPrev),      order,                   {0, 1}},
         {VisibleComponente,   AT(L, visibleComponents),    range(0, 0xFFFF),        0, {.manner = unmarked, .check = unchecked}},
-        {EnableNorvexPolymix, AT(T, enablePolymix),        onOff,                   0, quiet},
+        {EnableNorvexPolymix, AT(T, enablePolymix),        onOff,                   0, {unmarked}},
 
         {ColorBorderWidth,     AT(T, colorBorderWidth),     level,                0,  quiet},
         {ColorBorderOn,        AT(T, colorBorderOn),        onOff,                0,  quiet},
@@ -97,9 +97,7 @@ const KeywordTable& CTransi::keywords()
         {ColorBorder2Source,   AT(T, colorBorder2Source),   oneOf(borderSources), 0,  quiet},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, L>(), rows, ColorBorder2Source, usual,
-                                        "-O-OO--OOOOOOOOOOOOOOO-OOOOOOO----O--OOO--------O-O-------------"
-                                        "----------------------------------------------------------------");
+    static constexpr KeywordTable table(records<T, L>(), rows, ColorBorder2Source, usual, byRecord);
     return table;
 }
 

@@ -34,13 +34,12 @@ const KeywordTable& CAuxCp::keywords()
                           .alsoMarks = {Assign}}},
         {Enable,          AT(T, enabled),      onOff,        0, {.manner = answered}},
         {NoOfKeys,        AT(E, inputKeys).each(3, 1), range(0, 100), 0, {.manner = answered,
-                          .actuate = takesAll, .check = unchecked}},
+                          .actuate = takesAll, .check = unchecked, .letter = 'O'}},
         {SetLamp,         {.actuate = call<&CAuxCp::setLamps>}},
         {Button,          {.manner = answered, .answer = call<&CAuxCp::answerLamp>}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, E, A>(), rows, LAST_KW_AUXCP, usual,
-                                        "-EEE----AA------OO------------------");
+    static constexpr KeywordTable table(records<T, E, A>(), rows, LAST_KW_AUXCP, usual, byRecord);
     return table;
 }
 

@@ -34,7 +34,7 @@ const KeywordTable& CUmd::keywords()
         {PeriodicUpdate, AT(E, isRepeated), onOff,          0, {.manner = answered}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<E>(), rows, PeriodicUpdate, usual, "-EEE-EEEE");
+    static constexpr KeywordTable table(records<E>(), rows, PeriodicUpdate, usual, byRecord);
     return table;
 }
 

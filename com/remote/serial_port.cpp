@@ -10,12 +10,12 @@ const KeywordTable& CSerPort::keywords()
     // clang-format off
     static constexpr Keyword rows[] = {
         {SessionStatus, {.manner = answered, .answer = call<&CSerPort::answerStatus>}},
-        {Enable,        AT(T, enabled), onOff, 1, {.manner = answered}},
+        {Enable,        AT(T, enabled), onOff, 1, {.manner = answered, .letter = '-'}},
         {Kill,          {.actuate = call<&CSerPort::kill>}},
     };
     // clang-format on
     static constexpr KeywordTable table(records<T, TSerialPortEnvironment>(), rows, LAST_KW_SERPORT, unmarked,
-                                        "--------------------");
+                                        byRecord);
     return table;
 }
 

@@ -13,7 +13,7 @@ const KeywordTable& CAppSettings::keywords()
 {
     using T = TAppSet;
     static constexpr u32 coupleModes[] = {0, 1, 2, 3, 4};
-    static constexpr Special enable{.manner = resets | silent};
+    static constexpr Special enable{.manner = resets | silent, .letter = 'O'};
     // The production crop: the part of the picture that the keyers work on, with its left, right, top and bottom edge,
     // for productions in 4:3 and then in 16:9.
     // clang-format off
@@ -37,6 +37,7 @@ const KeywordTable& CAppSettings::keywords()
                             .answer = call<&CAppSettings::answerLocation>}},
         {ReportSP,          AT(T, reportAddress),      range(0, 0xFFFFFFFF), 0, {silent}},
         {ServerSP,          AT(T, serverAddress),      range(0, 0xFFFFFFFF), 0, {silent}},
+        {AllocateDevice,    noEffect('A')},
         {GpiEnable,         AT(T, gpiEnable),          onOff, 1, enable},
         {EditEnable,        AT(T, editEnable),         onOff, 1, enable},
         {VtrEnable,         AT(T, vtrEnable),          onOff, 1, enable},
@@ -65,8 +66,7 @@ const KeywordTable& CAppSettings::keywords()
         crop(ProductionCrop16To9Top),  crop(ProductionCrop16To9Bottom),
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, ProductionCropUnity, usual,
-                                        "-AAAAA----------OOOOO-----------AAAAAAAAAAAAAAAAAAAAAAAA-");
+    static constexpr KeywordTable table(records<T>(), rows, ProductionCropUnity, usual, byRecord);
     return table;
 }
 

@@ -19,11 +19,12 @@ const KeywordTable& CMfEnvironment::keywords()
         {GenlockPhase,      AT(E, genlockPhase),         range(-32768, 32767), 0, {answered}},
         {Standard,          AT(E, standard),             oneOf(standards),     0, {.manner = answered, .actuate = setStandard}},
         {ExternRef,         AT(S, externalReference),    oneOf(standards),     0, {.manner = answered, .actuate = setStandard,
-                            .check = unchecked}},
+                            .check = unchecked, .letter = 'O'}},
         {Timing,            {.manner = answered, .actuate = call<&CMfEnvironment::setTiming>,
-                            .answer = call<&CMfEnvironment::answerTiming>, .at = AT(S, timingVertical).each(2, 2)}},
+                            .answer = call<&CMfEnvironment::answerTiming>, .at = AT(S, timingVertical).each(2, 2), .letter = 'O'}},
+        {WipGenInstall,     noEffect('E')},
         {SyncInputSelect,   AT(E, syncInputSelect),      oneOf(syncInputs),    0, {answered | marked}},
-        {PhasingRange,      {.actuate = call<&CMfEnvironment::setPhasingRange>, .answer = answerAsItIs, .at = AT(S, pixelLow).each(5, 2)}},
+        {PhasingRange,      {.actuate = call<&CMfEnvironment::setPhasingRange>, .answer = answerAsItIs, .at = AT(S, pixelLow).each(5, 2), .letter = 'O'}},
         {InputSubstitution, AT(E, substitution[0]),      range(0, 15),         0, {.manner = answered | marked,
                             .alsoMarks = {InputSubstitutionArray}}},
         {InputPatchPanelActivate, AT(E, isPatchPanelActive), onOff},
@@ -35,14 +36,14 @@ const KeywordTable& CMfEnvironment::keywords()
         {Enhanced525VBlanking, AT(E, enh525VBlanking),   onOff},
         {DigitalRefInputSDStandard, AT(E, digitalRefInput), range(1, 96),      1, {answered}},
         {CurrentStandard,   AT(S, currentStandard),      oneOf(standards),     0, {.manner = answered, .actuate = setStandard,
-                            .check = unchecked}},
+                            .check = unchecked, .letter = 'O'}},
         {InputSubstitutionArray, AT(E, substitution),    range(0, 16, wraps),  0, {.manner = answered | marked,
                             .actuate = call<&CMfEnvironment::setSubstitution>,
                             .check = call<&CMfEnvironment::checkSubstitution>, .alsoMarks = {InputSubstitution}}},
         {DigitalRefInputHDStandard, AT(E, digitalRefInputHDStd), range(1, 96), 1, {answered}},
         {AutoStandardPreselectIsHD, AT(E, autoStandardPreselectIsHD), onOff,   1},
         {SyncInputSelectMultiStandardHD, AT(E, syncInputSelectMultiStdHD), oneOf(syncInputs), 0, {answered | marked}},
-        {WhiteMatteReplacement, AT(S, whiteMatteReplacement), oneOf(replacements), 0, {answered | marked}},
+        {WhiteMatteReplacement, AT(S, whiteMatteReplacement), oneOf(replacements), 0, {.manner = answered | marked, .letter = 'O'}},
         {SerialTallyOutAssignActive, AT(E, isTallyOutActive), onOff},
         {SerialTallyOutAssign, {.actuate = call<&CMfEnvironment::setTallyOut>, .at = AT(E, tallyOut)}},
         {SerialTallyOutAssignAll, AT(E, tallyOut[0]),    range(0, 511),        {0, 1},
@@ -51,11 +52,10 @@ const KeywordTable& CMfEnvironment::keywords()
         {SerialTallyInAssignActive, AT(E, isTallyInActive), onOff},
         {SerialTallyInAssign, {.actuate = call<&CMfEnvironment::setTallyIn>, .at = AT(E, tallyIn)}},
         {SerialTallyInAssignAll, {.actuate = call<&CMfEnvironment::setTallyInColour>,
-                            .check = call<&CMfEnvironment::checkTallyIn>, .answer = call<&CMfEnvironment::answerTally>}},
+                            .check = call<&CMfEnvironment::checkTallyIn>, .answer = call<&CMfEnvironment::answerTally>, .letter = 'E'}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<E, S>(), rows, SerialTallyInAssignAll, unmarked,
-                                        "-EEOOE--EOEEEEEEEOEEEE---------OEEEEEE");
+    static constexpr KeywordTable table(records<E, S>(), rows, SerialTallyInAssignAll, unmarked, byRecord);
     return table;
 }
 

@@ -51,7 +51,8 @@ const KeywordTable& CDiagnoseBase::keywords()
     };
     // clang-format off
     static constexpr Keyword rows[] = {
-        {Diagnostics,          {.manner = unmarked, .actuate = call<&CDiagnoseBase::takeErrors>}},
+        {Diagnostics,          {.manner = unmarked, .actuate = call<&CDiagnoseBase::takeErrors>, .letter = 'O'}},
+        {ClearEvents,          noEffect('O')},
         {RedundantPowerSupply, AT(D, redundantPowerSupply), onOff, 0, toSender},
         {DiagnosisEnable,      AT(D, enable),               onOff, 1, toSender},
         {DiagnosisDisableMask, AT(D, disableMask),          range(0, 0xFFFFFFFF)},
@@ -62,7 +63,7 @@ const KeywordTable& CDiagnoseBase::keywords()
         {LanTest,              {.manner = unmarked, .actuate = showLanTest}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<D>(), rows, LanTest, usual, "-OOEEE-EE---");
+    static constexpr KeywordTable table(records<D>(), rows, LanTest, usual, byRecord);
     return table;
 }
 

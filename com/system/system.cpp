@@ -33,37 +33,49 @@ const KeywordTable& CSystem::keywords()
     using E = TSystemEnvironment;
     // What an operator has set is kept as it is, whatever software starts.
     static constexpr Step asItIs = [](CMessageTarget&, CVideoObjectMsg&, const Keyword&) {};
-    static constexpr Special announcement{.actuate = call<&CSystem::takeAnnouncement>},
-        application{.actuate = call<&CSystem::copyApplication>}, user{.actuate = call<&CSystem::handleUsers>};
+    static constexpr Special announcement{.actuate = call<&CSystem::takeAnnouncement>, .letter = 'O'},
+        application{.actuate = call<&CSystem::copyApplication>, .letter = 'O'},
+        user{.actuate = call<&CSystem::handleUsers>, .letter = 'O'};
     // clang-format off
     static constexpr Keyword rows[] = {
+        {0,                     noEffect('O')},
         {ITry,                  announcement},
         {IAm,                   announcement},
         {IAmReady,              announcement},
-        {ConnectMFAck,          {.actuate = call<&CSystem::attachToMainframe>}},
-        {AttachCP,              {.actuate = call<&CSystem::attachSidePanel>}},
-        {DialMF,                {.actuate = call<&CSystem::dialMainframe>}},
+        {ConnectMF,             noEffect('O')},
+        {ConnectMFAck,          {.actuate = call<&CSystem::attachToMainframe>, .letter = 'O'}},
+        {AttachCP,              {.actuate = call<&CSystem::attachSidePanel>, .letter = 'O'}},
+        {AttachCPAck,           noEffect('O')},
+        {DialMF,                {.actuate = call<&CSystem::dialMainframe>, .letter = 'O'}},
+        {DialMFAck,             noEffect('O')},
         {StorePanelApplication, application},
         {LoadPanelApplication,  application},
-        {Reinit,                {.actuate = call<&CSystem::restart>}},
-        {ByeBye,                {.actuate = call<&CSystem::dismissSidePanel>}},
+        {Reinit,                {.actuate = call<&CSystem::restart>, .letter = 'O'}},
+        {TryLater,              noEffect('O')},
+        {14,                    noEffect('O')},
+        {ByeBye,                {.actuate = call<&CSystem::dismissSidePanel>, .letter = 'O'}},
         {LoginUser,             user},
+        {LoginGranted,          noEffect('O')},
+        {ListUser,              noEffect('O')},
         {InstallUser,           user},
+        {InstallUserAck,        noEffect('O')},
         {ChangePassword,        user},
         {ChangePrivilege,       user},
         {DeinstallUser,         user},
-        {SetDeviceName,         TEXT(E, DeviceName),    text(), "", {.check = asItIs, .then = call<&CSystem::announceName>}},
+        {SetDeviceName,         TEXT(E, DeviceName),    text(), "", {.check = asItIs, .then = call<&CSystem::announceName>, .letter = 'O'}},
         {SetAmericanizedKey,    AT(E, americanizedKey),  onOff, 0,  {.check = asItIs}},
         {SetAmericanizedTMem,   AT(E, americanizedTMem), onOff, 0,  {.check = asItIs}},
-        {Reset,                 {.actuate = call<&CSystem::resetBoard>}},
-        {HWOptions,             {.actuate = call<&CSystem::takeOptions>}},
-        {VQPing,                {.actuate = call<&CSystem::answerPing>}},
-        {PeriodicMessagesCtrl,  {.actuate = call<&CSystem::switchPeriodicMessages>}},
-        {BoardSerialNumber,     {.actuate = call<&CSystem::takeSerialNumbers>}},
+        {Reset,                 {.actuate = call<&CSystem::resetBoard>, .letter = 'O'}},
+        {PanelToNormalOperation, noEffect('O')},
+        {EmergencyOperating,    noEffect('O')},
+        {HWOptions,             {.actuate = call<&CSystem::takeOptions>, .letter = 'O'}},
+        {SWOptions,             noEffect('O')},
+        {VQPing,                {.actuate = call<&CSystem::answerPing>, .letter = 'O'}},
+        {PeriodicMessagesCtrl,  {.actuate = call<&CSystem::switchPeriodicMessages>, .letter = 'O'}},
+        {BoardSerialNumber,     {.actuate = call<&CSystem::takeSerialNumbers>, .letter = 'O'}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<E>(), rows, ExternHWAccessEnable, unmarked,
-                                        "OOOOOOOOOOOOOOOOOOOOOOOOOEE----O---------------OOOOOOO--");
+    static constexpr KeywordTable table(records<E>(), rows, ExternHWAccessEnable, unmarked, byRecord);
     return table;
 }
 

@@ -61,13 +61,13 @@ const KeywordTable& CGPI::keywords()
         {Enable,   AT(TGPI, enabled),          onOff},
         {Name,     TEXT(A, name),              text()},
         {Function, AT(A, function),            oneOf(functions), 0, {.alsoMarks = {Command}}},
-        {Trigger,  {.manner = unmarked, .actuate = call<&CGPI::fire>}},
+        {Trigger,  {.manner = unmarked, .actuate = call<&CGPI::fire>, .letter = 'O'}},
         {Edge,     AT(TGPIEnvironment, edge),  oneOf(edges)},
         {Command,  {.actuate = call<&CGPI::setCommand>, .check = call<&CGPI::checkCommand>,
                     .answer = call<&CGPI::answerCommand>, .alsoMarks = {Function}, .at = TEXT(A, command)}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<TGPI, A, TGPIEnvironment>(), rows, Command, answered, "-OAAOEA");
+    static constexpr KeywordTable table(records<TGPI, A, TGPIEnvironment>(), rows, Command, answered, byRecord);
     return table;
 }
 

@@ -15,15 +15,17 @@ const KeywordTable& CGPO::keywords()
 {
     using A = TGPOApplication;
     using E = TGPOEnvironment;
-    static constexpr Special event{
-        .actuate = call<&CGPO::setEvent>, .check = call<&CGPO::checkEvent>, .answer = call<&CGPO::answerEvent>};
+    static constexpr Special event{.actuate = call<&CGPO::setEvent>,
+                                   .check = call<&CGPO::checkEvent>,
+                                   .answer = call<&CGPO::answerEvent>,
+                                   .letter = 'A'};
     static constexpr Step toRest = call<&CGPO::rest>;
     // clang-format off
     static constexpr Keyword rows[] = {
         {Name,             TEXT(A, name),        text()},
         {TriggerEvent,     event},
         {RepresentedState, event},
-        {Trigger,          {.manner = unmarked, .actuate = call<&CGPO::fire>}},
+        {Trigger,          {.manner = unmarked, .actuate = call<&CGPO::fire>, .letter = 'O'}},
         {Enable,           AT(TGPO, enabled),    onOff,         1},
         {Status,           AT(TGPO, status),     onOff,         0, {.manner = silent, .actuate = call<&CGPO::takeStatus>}},
         {Shape,            AT(E, shape),         onOff,         0, {.then = toRest}},
@@ -32,7 +34,7 @@ const KeywordTable& CGPO::keywords()
         {AttachedInput,    AT(E, attachedInput), range(0, 255)},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<TGPO, A, E>(), rows, AttachedInput, answered, "-AAA----OOO-----EEEE");
+    static constexpr KeywordTable table(records<TGPO, A, E>(), rows, AttachedInput, answered, byRecord);
     return table;
 }
 

@@ -20,7 +20,7 @@ const KeywordTable& CTally::keywords()
     };
     // clang-format on
     static constexpr KeywordTable table(records<E, TTallyApplication, TBits>(), rows, SimulatedTallyBoxes, usual,
-                                        "----EE-AEE");
+                                        byRecord);
     return table;
 }
 

@@ -14,7 +14,7 @@ const KeywordTable& CMpMaKEMemo::keywords()
     using M = CMpMaKEMemo;
     // clang-format off
     static constexpr Keyword rows[] = {
-        {Row,                   {.actuate = call<&M::setRow>, .answer = call<&M::answerRow>}},
+        {Row,                   {.actuate = call<&M::setRow>, .answer = call<&M::answerRow>, .letter = 'O'}},
         {Free,                  {.actuate = readOnly, .answer = call<&M::answerFree>}},
         {Button,                {.actuate = call<&M::rename>, .answer = call<&M::answerName>}},
         {Size,                  {.actuate = readOnly, .answer = call<&M::answerSize>}},
@@ -22,20 +22,20 @@ const KeywordTable& CMpMaKEMemo::keywords()
         {Swap,                  {.actuate = call<&M::changeFiles>}},
         {Delete,                {.actuate = call<&M::changeFiles>}},
         {Copy,                  {.actuate = call<&M::changeFiles>}},
-        {RecordMode,            AT(T, recordMode),       onOff},
+        {RecordMode,            AT(T, recordMode),       onOff, 0, {.letter = 'O'}},
         {RecordPause,           AT(T, pause),            range(0, 255), 10, {.then = call<&M::recordPause>}},
         {RecordCmd,             {.actuate = call<&M::recordCommand>}},
         {Play,                  {.actuate = call<&M::play>}},
         {InitDirectory,         {.actuate = call<&M::tellAll>}},
         {AttachmentClearAll,    {.actuate = call<&M::clearAttachments>}},
         {AttachmentSet,         {.actuate = call<&M::changeAttachment>, .check = call<&M::checkAttachments>,
-                                 .answer = call<&M::answerAttachments>}},
+                                 .answer = call<&M::answerAttachments>, .letter = 'A'}},
         {AttachmentDelete,      {.actuate = call<&M::changeAttachment>}},
-        {ShowButtonAttachments, AT(T, showsAttachments), onOff,         0,  {.then = call<&M::showAttachments>}},
+        {ShowButtonAttachments, AT(T, showsAttachments), onOff,         0,  {.then = call<&M::showAttachments>, .letter = 'O'}},
     };
     // clang-format on
     static constexpr KeywordTable table(records<TMacros, T>(), rows, ShowButtonAttachments, answered | unmarked,
-                                        "-o--------------o----------------a-o");
+                                        byRecord);
     return table;
 }
 

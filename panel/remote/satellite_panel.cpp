@@ -40,7 +40,7 @@ const KeywordTable& CSatPanel::keywords()
         {MacroList,  {.manner = answered, .answer = call<&CSatPanel::answerScripts>}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<E, TAppSatPanel>(), rows, LAST_KW_SATPANEL, usual, "-EEA-------------");
+    static constexpr KeywordTable table(records<E, TAppSatPanel>(), rows, LAST_KW_SATPANEL, usual, byRecord);
     return table;
 }
 

@@ -31,7 +31,7 @@ const KeywordTable& CMpCpApplication::keywords()
                                   .check = call<&CMpCpApplication::checkMachines>}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, MachineCtrlAssign, answered, "-----A--------A-----AA");
+    static constexpr KeywordTable table(records<T>(), rows, MachineCtrlAssign, answered, byRecord);
     return table;
 }
 

@@ -40,7 +40,7 @@ const KeywordTable& CAppArchiveCPStoreSupport::keywords()
         {RenameApplication, {.actuate = call<&S::rename>}},
         {ProgressDelete, {.actuate = call<&S::showProgress>}},
     };
-    static constexpr KeywordTable table(records<>(), rows, ProgressDelete, unmarked, "---------");
+    static constexpr KeywordTable table(records<>(), rows, ProgressDelete, unmarked, byRecord);
     return table;
 }
 

@@ -25,7 +25,7 @@ const KeywordTable& CMpCpEnvironment::keywords()
 {
     using E = TCpEnvironment;
     using I = CMpCpEnvironment;
-    static constexpr Special adjusts{.actuate = call<&I::adjust>, .answer = call<&I::answerAdjust>};
+    static constexpr Special adjusts{.actuate = call<&I::adjust>, .answer = call<&I::answerAdjust>, .letter = 'E'};
     // clang-format off
     static constexpr Keyword rows[] = {
         {PgmPstMode,            AT(E, pgmPstMode),            range(0, 2, wraps)},
@@ -34,7 +34,7 @@ const KeywordTable& CMpCpEnvironment::keywords()
         {CutRight,              AT(E, cutRight),              onOff},
         {NumShiftButtons,       AT(E, numShiftButtons),       range(0, 2, wraps), 1, {.on = SMALL}},
         {NumShiftButtons,       AT(E, numShiftButtons),       range(0, 2, wraps), 2},
-        {SimulcastMode,         AT(Simulcast, mode),          range(0, 3, wraps), 1},
+        {SimulcastMode,         AT(Simulcast, mode),          range(0, 3, wraps), 1, {.letter = 'O'}},
         {SimulcastAddress,      AT(E, simulcastAddr),         range(0, 254, wraps)},
         {EnableXBarMemo,        AT(E, xbarMemoEnabled),       onOff, 0, {.actuate = call<&I::setXBarMemo>,
                                 .answer = call<&I::answerXBarMemo>}},
@@ -54,8 +54,7 @@ const KeywordTable& CMpCpEnvironment::keywords()
                                 .actuate = call<&I::setMEAssignment>}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<E, Simulcast>(), rows, MEDelAssignment, answered,
-                                        "----E-----EE-----------OEEEEE---EEEEEEEE");
+    static constexpr KeywordTable table(records<E, Simulcast>(), rows, MEDelAssignment, answered, byRecord);
     return table;
 }
 

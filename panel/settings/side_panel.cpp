@@ -9,13 +9,13 @@ const KeywordTable& CMpSidePanel::keywords()
     // clang-format off
     static constexpr Keyword rows[] = {
         {CpAction,           {.actuate = notice}},
-        {MenuCursorH,        AT(T, menuCursorH),  range(-2048, 2047)},
-        {MenuCursorV,        AT(T, menuCursorV),  range(-2048, 2047)},
+        {MenuCursorH,        AT(T, menuCursorH),  range(-2048, 2047), 0, {.letter = '-'}},
+        {MenuCursorV,        AT(T, menuCursorV),  range(-2048, 2047), 0, {.letter = '-'}},
         {MouseButtonPressed, {.actuate = notice}},
-        {KeyPressed,         TEXT(T, keypadText), text(), "0.0", {unmarked}},
+        {KeyPressed,         TEXT(T, keypadText), text(), "0.0", {.manner = unmarked, .letter = '-'}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, KeyPressed, usual, "------");
+    static constexpr KeywordTable table(records<T>(), rows, KeyPressed, usual, byRecord);
     return table;
 }
 

@@ -32,11 +32,16 @@ CAssign::~CAssign() { instance = nullptr; }
 const KeywordTable& CAssign::keywords()
 {
     using A = CAssign;
+    // clang-format off
     static constexpr Keyword rows[] = {
-        {InputAssign, {unmarked, 0, call<&A::assign>, call<&A::checkAll>, call<&A::answerInput>}},
-        {ResetAssign, {unmarked, 0, call<&A::reset>, call<&A::checkReset>, call<&A::answerReset>}},
+        {InputAssign,  {.manner = unmarked, .actuate = call<&A::assign>, .check = call<&A::checkAll>,
+                        .answer = call<&A::answerInput>, .letter = 'A'}},
+        {ResetAssign,  {.manner = unmarked, .actuate = call<&A::reset>, .check = call<&A::checkReset>,
+                        .answer = call<&A::answerReset>, .letter = 'A'}},
+        {ExtAuxAssign, noEffect('A')},
     };
-    static constexpr KeywordTable table(records<Table>(), rows, ExtAuxAssign, answered, "----------------A-AA");
+    // clang-format on
+    static constexpr KeywordTable table(records<Table>(), rows, ExtAuxAssign, answered, byRecord);
     return table;
 }
 

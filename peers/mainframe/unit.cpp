@@ -36,7 +36,7 @@ static std::unique_ptr<CMessageTarget> makeObject(const CMessageTarget& original
         {CSystem::SetAmericanizedKey, AT(S, americanizedKey), onOff},
         {CSystem::SetAmericanizedTMem, AT(S, americanizedTMem), onOff},
     };
-    static constexpr KeywordTable system(records<S>(), OF_SYSTEM, 0xFF, usual), nothing({}, {}, 0xFF);
+    static constexpr KeywordTable system(records<S>(), OF_SYSTEM, 0xFF, usual, byRecord), nothing({}, {}, 0xFF);
     return std::make_unique<CMessageTarget>(address == CSystem::ADDRESS ? system : nothing);
 }
 
@@ -259,7 +259,7 @@ std::vector<Bytes> Unit::answers(u8 kw, std::span<const u8> question) const
 
 char Unit::letter(u8 kw) const { return kw <= object->keywordTable().last ? object->KeywordType(kw) : '\0'; }
 
-// The panels' system has a table of its own here, without letters.
+// Some values of the installation have another letter.
 bool Unit::isOfInstallation(u8 kw) const
 {
     const Keyword* const row = kw <= object->keywordTable().last ? object->row(kw) : nullptr;

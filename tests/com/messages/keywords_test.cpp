@@ -73,7 +73,7 @@ private:
             {Shape,    AT(TSampleEnv, shape), onOff},
         };
         // clang-format on
-        static constexpr KeywordTable table(records<T, TSampleEnv>(), rows, Nothing, usual, "-OOOOOOOOOOOOOE-");
+        static constexpr KeywordTable table(records<T, TSampleEnv>(), rows, Nothing, usual, byRecord);
         return table;
     }
 };
