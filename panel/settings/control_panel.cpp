@@ -1,10 +1,10 @@
 #include "panel/settings/control_panel.h"
 
-#include "com/core/shared_numbers.h"
 #include "com/core/database.h"
-#include "com/messages/command.h"
 #include "com/core/event_manager.h"
 #include "com/core/panel.h"
+#include "com/core/shared_numbers.h"
+#include "com/messages/command.h"
 #include "com/network/addresses.h"
 #include "com/system/system.h"
 #include "panel/areas/auto_delegation.h"
@@ -16,8 +16,8 @@
 #include "panel/drive/drive.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
-#include "panel/settings/side_panel.h"
 #include "panel/settings/file_transfer.h"
+#include "panel/settings/side_panel.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 

@@ -188,29 +188,6 @@ TControlPanel::MaKE& CControlpanelState::maKE(int row)
     return *all[row & 3];
 }
 
-u8* CControlpanelState::xBarLevel(int row, EBusRow bus)
-{
-    if (row == 4)
-        return bus == DISPLAY_ROW ? &chosen.auxDisplayLevel : bus == PROGRAM_ROW ? &chosen.auxInputLevel : nullptr;
-    if (row < 0 || row > 3)
-        return nullptr;
-    switch (bus) {
-    case DISPLAY_ROW:
-        return &chosen.xBarInputLevel[row];
-    case PROGRAM_ROW:
-        return &chosen.xBarPgmLevel[row];
-    case PRESET_ROW:
-        return &chosen.xBarPstLevel[row];
-    case KEY_ROW_1:
-        return &chosen.xBarKey1Level[row];
-    case KEY_ROW_2:
-        return row != 0 ? &chosen.xBarKey2Level[row] : nullptr;
-    case KEY_DISPLAY_ROW:
-        return row == 0 || isNorvexPanel() ? &chosen.xBarKey2Level[row] : nullptr;
-    }
-    return nullptr;
-}
-
 static int transitionValue(int me, u8 kw)
 {
     const CMessageTarget* const transition =

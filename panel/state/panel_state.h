@@ -39,7 +39,6 @@ public:
     bool IsMEDelEnabled(int row, int button) const;
 
     TControlPanel::MaKE& maKE(int row);
-    u8* xBarLevel(int row, EBusRow bus);  // the shift level of a bus; row 4: the aux section. Null: it has none
 
     static bool IsLayered(int me);      // its keyers 3 and 4 are the background
     bool IsPstAbovePgm(int row) const;  // the first row of keys is that of the preset bus

@@ -1,11 +1,13 @@
 // What somebody has set or chosen is there afterwards, and what nobody has touched is as it was: after a power cycle,
-// after a mainframe that was lost, beside a smaller one in between, with an application that is saved and loaded.
+// after a mainframe that was lost, beside a smaller one in between, with an application that is saved and loaded. When
+// the power fails while keys are held, each value is as before them, or as if they had been let go.
 //
 // Random hands press keys, touch the screen, and send what the menu and other panels may send. When a value of the
 // panel's own objects or of the mainframe is another one afterwards, or a control works on something else, their way is
 // shortened to what matters. Each round has another of the events above.
 //
 //     ROUNDS=100 SEED=7 STEPS=100 ./test -R Lasting
+//     EVENT=4 ./test -R Lasting                         only power cuts while keys are held
 
 #include "com/core/tasks.h"
 #include "com/messages/video_object.h"
@@ -13,6 +15,7 @@
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/hardware/section.h"
+#include "panel/settings/personal.h"
 #include "panel/state/fields.h"
 #include "panel/state/panel_state.h"
 #include "platform/graphics/screen.h"
@@ -33,15 +36,15 @@ namespace {
 constexpr int MINUTE = 12'000, SECOND = 200;
 
 struct Move {
-    enum Kind { KEY, PAGE, TOUCH, SET } kind;
+    enum Kind { KEY, PAGE, TOUCH, SET, LIKE, HOLD } kind;
     unsigned dice;
 };
 using Moves = std::vector<Move>;
 using Values = std::map<std::string, std::string>;  // by object, keyword and index
 
-enum Event { POWER_CYCLE, LOST_MAINFRAME, SMALLER_MAINFRAME, LOADED_APPLICATION, EVENTS };
+enum Event { POWER_CYCLE, LOST_MAINFRAME, SMALLER_MAINFRAME, LOADED_APPLICATION, POWER_CUT, EVENTS };
 constexpr const char* EVENT_NAMES[] = {"a power cycle", "a lost mainframe", "a smaller mainframe",
-                                       "an application that was saved and loaded"};
+                                       "an application that was saved and loaded", "a power cut while keys were held"};
 
 const std::regex BEGINS_ANEW(
     "CONTROLPANEL (numPad|timecode|TransDur|PositionerDelegationLocked).*|"  // entries under way end with the power
@@ -65,7 +68,10 @@ protected:
     Moves anyMoves(int count);
     static std::string touchAny(unsigned dice);
     static std::string send(unsigned dice);
+    static std::string likeShiftKeys(unsigned dice);
     std::string carryOut(const Moves& moves);
+    std::string holdKeys(const Moves& moves);
+    void copyKept(const std::string& from, const std::string& to) const;
 
     void write(const std::string& file, const peer::Mainframe& mainframe) const;
     std::string happen(peer::Mainframe& mainframe);
@@ -94,6 +100,9 @@ Moves Lasting::anyMoves(int count)
         for (auto left = 1 + chance() % 10; left > 0; --left)
             moves.push_back({kind, static_cast<unsigned>(chance())});
     }
+    if (event == POWER_CUT)
+        for (const auto kind : {Move::LIKE, Move::LIKE, Move::LIKE, Move::LIKE, Move::HOLD, Move::HOLD, Move::HOLD})
+            moves.push_back({kind, static_cast<unsigned>(chance())});
     return moves;
 }
 
@@ -149,6 +158,18 @@ std::string Lasting::send(unsigned seed)
     return text;
 }
 
+// How shift keys work, and whether source keys serve as such.
+std::string Lasting::likeShiftKeys(unsigned dice)
+{
+    using Personal = CMpCpPersonalSettings;
+    constexpr u8 SETTINGS[] = {Personal::MomentaryMode, Personal::ShiftButtonsPerBusRow,
+                               Personal::BusLevelDelDefaultAssignment};
+    const u8 kw = SETTINGS[dice % std::size(SETTINGS)], value = static_cast<u8>(dice / 8 % 3);
+    const ModelLock lock;
+    CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, Personal::ADDRESS, kw, value);
+    return "set CPPSETTINGS " + std::to_string(kw) + " = " + std::to_string(value);
+}
+
 std::string Lasting::carryOut(const Moves& moves)
 {
     static constexpr int FAMILIES[] = {MID_CONFIG, MID_CONFIG, MID_INSTALL, MID_INSTALL, MID_INSTALL,
@@ -163,13 +184,43 @@ std::string Lasting::carryOut(const Moves& moves)
             const int page = FAMILIES[dice / 24 % std::size(FAMILIES)] + static_cast<int>(dice % 24);
             CYMenuHome::GetInstance()->GotoDialogDelayed(page, 1, -1);
             done << "page 0x" << std::hex << page;
-        } else {
-            done << (kind == Move::TOUCH ? touchAny(dice) : send(dice));
+        } else if (kind != Move::HOLD) {
+            done << (kind == Move::TOUCH ? touchAny(dice) : kind == Move::LIKE ? likeShiftKeys(dice) : send(dice));
         }
         done << std::dec << " / ";
         taskDelay(SECOND / 10);
     }
     return done.str();
+}
+
+// Most often some of those that work only as long as they are held.
+std::string Lasting::holdKeys(const Moves& moves)
+{
+    static const std::regex momentary(".*(2ND|3RD|PAGE|DVX|SPLIT|SIMUL|KEY PVW).*", std::regex::icase);
+    std::vector<Address> all;
+    std::ranges::copy_if(keys, std::back_inserter(all), [](Address key) {
+        return std::regex_match(frontPanel().name(electronics::Kind::key, key), momentary);
+    });
+    std::ostringstream done;
+    for (const auto& [kind, dice] : moves) {
+        if (kind != Move::HOLD)
+            continue;
+        const auto& from = dice % 4 == 0 || all.empty() ? keys : all;
+        const Address key = from[dice / 4 % from.size()];
+        hold(key);
+        held.push_back(key);
+        done << "hold 0x" << std::hex << key << " / ";
+    }
+    taskDelay(SECOND / 4);
+    return done.str();
+}
+
+void Lasting::copyKept(const std::string& from, const std::string& to) const
+{
+    std::filesystem::create_directories(to);
+    for (const auto& file : std::filesystem::directory_iterator(from))
+        if (file.path().filename().string().starts_with("kept."))
+            std::filesystem::copy(file, to, std::filesystem::copy_options::overwrite_existing);
 }
 
 // --- what is there, and what happens --------------------------------------------------------------------------------
@@ -243,7 +294,8 @@ std::string Lasting::happen(peer::Mainframe& mainframe)
 // What is otherwise afterwards: as it was, and as it is.
 Values Lasting::changed(const Moves& moves)
 {
-    const std::string kept = folder + "/mainframe.kept", before = folder + "/before", after = folder + "/after";
+    const std::string kept = folder + "/mainframe.kept", idle = folder + "/idle", before = folder + "/before",
+                      after = folder + "/after";
     std::filesystem::remove_all(folder);
     std::filesystem::copy(origin, folder, std::filesystem::copy_options::recursive);
     live([&](peer::Mainframe& mainframe) {
@@ -251,9 +303,17 @@ Values Lasting::changed(const Moves& moves)
         shellCall("BelvaneMenu");
         ASSERT_TRUE(hand::waitFor("Home"));
         lookAround();
-        std::ofstream(folder + "/moves") << carryOut(moves);
+        std::ofstream told(folder + "/moves");
+        told << carryOut(moves);
         calm(mainframe);
         taskDelay(5 * SECOND);
+        write(idle, mainframe);
+        if (event == POWER_CUT) {
+            told << holdKeys(moves);
+            copyKept(folder, folder + "/cut");
+            calm(mainframe);
+            taskDelay(5 * SECOND);
+        }
         write(before, mainframe);
         EXPECT_EQ(happen(mainframe), "");
         write(after, mainframe);
@@ -265,7 +325,9 @@ Values Lasting::changed(const Moves& moves)
         live([&](peer::Mainframe& mainframe) { happen(mainframe); });
         setup.type = type;
     }
-    if (event == POWER_CYCLE || event == SMALLER_MAINFRAME)
+    if (event == POWER_CUT)
+        copyKept(folder + "/cut", folder);
+    if (event == POWER_CYCLE || event == SMALLER_MAINFRAME || event == POWER_CUT)
         start([&](peer::Mainframe& mainframe) {
             goOn(mainframe, kept);
             ASSERT_TRUE(mainframe.waitForPanel(MINUTE));
@@ -273,9 +335,12 @@ Values Lasting::changed(const Moves& moves)
             write(after, mainframe);
         });
     Values all;
-    std::istringstream old(read("/before")), now(read("/after"));
-    for (std::string name, was, is; std::getline(old, name, '\t') && std::getline(old, was);)
-        if (std::getline(now, is, '\t') && std::getline(now, is) && was != is && !std::regex_match(name, BEGINS_ANEW))
+    std::istringstream first(read("/idle")), old(read("/before")), now(read("/after"));
+    const auto next = [](std::istringstream& lines, std::string& value) {
+        return std::getline(lines, value, '\t') && std::getline(lines, value);
+    };
+    for (std::string name, was, is, other; std::getline(old, name, '\t') && std::getline(old, was);)
+        if (next(first, other) && next(now, is) && was != is && other != is && !std::regex_match(name, BEGINS_ANEW))
             all[name] = was + "-> " + is;
     return all;
 }
@@ -303,7 +368,7 @@ TEST_P(Lasting, KeepsWhatWasSet)
 {
     std::set<std::string> known;  // each keyword is told once
     for (int round = setting("ROUNDS", 1); round > 0; --round) {
-        event = static_cast<Event>((round + model + setting("SEED", 1)) % EVENTS);
+        event = static_cast<Event>(setting("EVENT", (round + model + setting("SEED", 1)) % EVENTS));
         const Moves moves = anyMoves(setting("STEPS", 100));
         Values others = changed(moves);
         std::erase_if(others, [&](const auto& one) {

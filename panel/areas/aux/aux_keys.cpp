@@ -318,7 +318,7 @@ static bool CheckForPressedInputButton(const Section& section, int target)
         return isInput;
     };
     for (int key = 0; key <= Section::LAST_OUTPUT; ++key)
-        if (section.IsButtonPressed(key) && take(bus.GetInput(panelState().chosen.auxInputLevel % LEVELS, key)))
+        if (section.IsButtonPressed(key) && take(bus.GetInput(section.GetBusRowLevel(PROGRAM_ROW), key)))
             return true;
     for (int key = 0; key < MEMORY_KEYS; ++key) {
         const int delegation = section.GetDelegation(MEMORY_KEY + key);
@@ -358,7 +358,7 @@ static void chooseBus(Section& section, const Touch& touch)  // argument: the fu
               function = touch.argument + touch.index;
     if (touch.value == 0) {
         if (section.keyOf(now) == function && Section::dves.has(now))
-            section.showSecondSource(false);
+            section.isSecondSource = false;
         return;
     }
     const int page = section.pageOf(now), target = section.chosenBy(function, page);
@@ -380,7 +380,7 @@ static void chooseBus(Section& section, const Touch& touch)  // argument: the fu
     else
         section.choose(target, level, hunt);
     if (Section::dves.has(target))
-        section.showSecondSource(true);
+        section.isSecondSource = true;
 }
 
 static bool isChosen(const Section& section, const Place& place)

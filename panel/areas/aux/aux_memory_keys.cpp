@@ -35,11 +35,11 @@ static constexpr Range useOf(int number)
 // Signals follow the bus: they are those of the M/E from which it has some.
 int CAUXGroup::memoryUse() const
 {
-    const int chosen = std::min<int>(panelState().chosen.auxMemoDelegation, ::END - 1);
+    const int chosen = std::min<int>(levels.shown(&panelState().chosen.auxMemoDelegation), ::END - 1);
     return useOf(chosen).first == SIGNALS ? SIGNALS + PAGES * signalME() + chosen % PAGES : chosen;
 }
 
-static void choose(int use) { panelState().chosen.auxMemoDelegation = static_cast<u8>(use); }
+static void choose(Section& section, int use) { section.levels.choose(&panelState().chosen.auxMemoDelegation, use); }
 
 void CmdFunc_MemoDel(Section& section, const Touch& touch)
 {
@@ -48,7 +48,7 @@ void CmdFunc_MemoDel(Section& section, const Touch& touch)
         return;
     if (use == Section::SIGNALS)
         section.chooseSignalME(CD_PP);
-    choose(use);
+    choose(section, use);
 }
 
 bool isMemoryUse(const Section& section, const Place& place)
@@ -65,7 +65,7 @@ void CmdFunc_MemoME(Section& section, const Touch& touch)
     const int me = (now - first) / PAGES == pressed ? int{CD_HALF_ME} : pressed;
     if (first == Section::SIGNALS)
         section.chooseSignalME(static_cast<u8>(me));
-    choose(first + PAGES * me + now % PAGES);
+    choose(section, first + PAGES * me + panelState().chosen.auxMemoDelegation % PAGES);
 }
 
 bool isMemoryME(const Section& section, const Place& place)
@@ -76,15 +76,14 @@ bool isMemoryME(const Section& section, const Place& place)
 
 void CmdFunc_MemoLevel(Section& section, const Touch& touch)
 {
-    u8& chosen = panelState().chosen.auxMemoDelegation;
     const int now = section.memoryUse(), page = now % PAGES, pressed = touch.argument + touch.index,
               next = now - page + (page == pressed ? 0 : pressed);
     if (touch.value == 0)
-        section.memoryPages.release(touch.number);
+        section.levels.release(touch.number);
     else if (now < Section::SIGNALS && panelState().personal->momentaryMode != 0)
-        section.memoryPages.press(touch.number, next, {&chosen}, CXBarGroup::Shift::TO_BEFORE);
+        section.levels.hold(touch.number, &panelState().chosen.auxMemoDelegation, next);
     else if (now < Section::SIGNALS)
-        choose(next);
+        choose(section, next);
 }
 
 bool isMemoryPage(const Section& section, const Place& place)

@@ -28,7 +28,6 @@ CAUXGroup::CAUXGroup()
       }())
 {
     CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_PANEL_LAYERED, {this, &CAUXGroup::layersChanged});
-    showSecondSource(false);  // its key may have been held when the panel stopped
 }
 
 CAUXGroup* CAUXGroup::GetInstance()
@@ -38,7 +37,10 @@ CAUXGroup* CAUXGroup::GetInstance()
 
 // --- buses -----------------------------------------------------------------------------------------------------------
 
-int CAUXGroup::target() const { return std::min<int>(panelState().chosen.auxBusDelegation, TARGETS - 1); }
+int CAUXGroup::target() const
+{
+    return withSource(std::min<int>(panelState().chosen.auxBusDelegation, TARGETS - 1), isSecondSource);
+}
 
 static constexpr TCmdDestObj menuObject(int target)
 {
@@ -108,7 +110,7 @@ int CAUXGroup::GetDelegation(int key) const
     constexpr Range signals{0x29, 0x2D}, memoryKeys{0x60, 0x6F};
     const int now = FIRST + LEVELS * target();
     if (key <= LAST_OUTPUT)
-        return now + panelState().chosen.auxInputLevel % LEVELS;
+        return now + GetBusRowLevel(PROGRAM_ROW);
     if (memoryKeys.has(key))
         return MEMORY_KEYS + memoryUse();
     if (!signals.has(key))
@@ -116,14 +118,14 @@ int CAUXGroup::GetDelegation(int key) const
     for (int other = 0x32; other <= 0x7F; ++other)
         if (IsButtonPressed(other) && Range(CHOOSE, MIXED_KEYS + 1).has(programmed(other) - FUNCTIONS))
             return now + 1;
-    return now + panelState().chosen.auxInputLevel % LEVELS;
+    return now + GetBusRowLevel(PROGRAM_ROW);
 }
 
 int CAUXGroup::GetDisplayDelegation(int display) const
 {
     constexpr Range memoryKeys{0x40, 0x4F};
     return memoryKeys.has(display) ? MEMORY_KEYS + memoryUse()
-                                   : FIRST + LEVELS * target() + panelState().chosen.auxDisplayLevel % LEVELS;
+                                   : FIRST + LEVELS * target() + GetBusRowLevel(DISPLAY_ROW);
 }
 
 bool CAUXGroup::SetDelegation(const TDelegation& to)
@@ -147,25 +149,21 @@ bool CAUXGroup::choose(int target, int level, Hunt hunt)
     if (found >= 0)
         level = found;
     else if (likes.shiftButtonsPerBusRow != 0)
-        level = chosen.auxDisplayLevel;
-    chosen.auxDisplayLevel = chosen.auxInputLevel = static_cast<u8>(level % LEVELS);
-    chosen.auxBusDelegation = static_cast<u8>(target);
+        level = GetBusRowLevel(DISPLAY_ROW);
+    SetBusRowLevel(PROGRAM_ROW, level % LEVELS);
+    const auto first = static_cast<u8>(withSource(target, false));
+    chosen.auxBusDelegation = first;
+    isSecondSource = target != first;
     signalChoice = NO_CHOICE;
     if (target < MENU_1)
-        chosen.lastAuxDelegation[std::min(pageOf(target), FIRST_OUTSIDE)] = static_cast<u8>(firstSourceOf(target));
+        chosen.lastAuxDelegation[std::min(pageOf(target), FIRST_OUTSIDE)] = first;
     return true;
 }
 
-int CAUXGroup::firstSourceOf(int target)
+int CAUXGroup::withSource(int target, bool isSecond)
 {
     const Range pairs = dves.has(target) ? dves : keyers3;
-    return pairs.has(target) ? target - (target - pairs.first) % 2 : target;
-}
-
-void CAUXGroup::showSecondSource(bool isSecond)
-{
-    if (const int first = firstSourceOf(target()); dves.has(first) || keyers3.has(first))
-        panelState().chosen.auxBusDelegation = static_cast<u8>(first + isSecond);
+    return pairs.has(target) ? target - (target - pairs.first) % 2 + isSecond : target;
 }
 
 // The outputs of M/Es have keys of their own, on each level.
@@ -181,10 +179,10 @@ int CAUXGroup::levelOfSource(int target) const
 
 // --- shift levels ----------------------------------------------------------------------------------------------------
 
-u8 CAUXGroup::GetBusRowLevel(EBusRow bus) const
+u8* CAUXGroup::placeOf(EBusRow bus) const
 {
-    const TControlPanel& chosen = panelState().chosen;
-    return static_cast<u8>((bus == DISPLAY_ROW ? chosen.auxDisplayLevel : chosen.auxInputLevel) % LEVELS);
+    TControlPanel& chosen = panelState().chosen;
+    return bus == DISPLAY_ROW ? &chosen.auxDisplayLevel : &chosen.auxInputLevel;
 }
 
 // The names follow the keys. Only with shift keys in each row they can be elsewhere.

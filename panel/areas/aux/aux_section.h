@@ -61,7 +61,6 @@ public:
     int GetDelegationLevel() const override { return pageOf(target()); }
     int programmed(int key) const override;
     Bus busOf(EBusRow, int delegation) const override { return busAt(targetOf(delegation)); }
-    u8 GetBusRowLevel(EBusRow row) const override;
     Places levelsOf(EBusRow row) const override;
     Rows keys() const override;
     Rows lamps() const override { return {}; }
@@ -76,9 +75,10 @@ public:
     int target() const;
     enum Hunt : bool { keepLevel, toSource };  // also to the level with its source, if the operator likes that
     bool choose(int target, int level, Hunt hunt = keepLevel);
-    // The far side of a DVE and the key signal of a keyer 3 show only while a key is held. Pages remember the first one.
-    void showSecondSource(bool isSecond);
-    static int firstSourceOf(int target);
+    // The far side of a DVE and the key signal of a keyer 3 show only while a key is held. The panel remembers the first
+    // source of these buses.
+    bool isSecondSource = false;
+    static int withSource(int target, bool isSecond);
     static constexpr Range dves{DVE_1, RECORDER_1 - 1}, keyers3{KEY_3, KEY_3 + 5};
     static int targetOf(int delegation) { return (delegation - FIRST) / LEVELS; }
     static Bus busAt(int target);
@@ -101,9 +101,9 @@ public:
 
     enum MemoryUse : int { MACROS = 0, REGISTERS = 4, SIGNALS = 28, OUTPUTS = 48 };  // with M/E and page
     int memoryUse() const;
-    Shift memoryPages;
 
 protected:
+    u8* placeOf(EBusRow row) const override;
     bool returnsToFirst() const override { return false; }  // a bus opens on its source's level
 
 private:

@@ -1,8 +1,5 @@
 // What the source keys of a row work on.
 
-#include "panel/areas/bus_rows/key_row.h"
-#include "panel/areas/keyer/keyer.h"
-
 #include "com/core/database.h"
 #include "com/core/inputs.h"
 #include "com/devices/external_dve.h"
@@ -10,6 +7,8 @@
 #include "com/memory/memory.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
+#include "panel/areas/bus_rows/key_row.h"
+#include "panel/areas/keyer/keyer.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/state/assignment.h"
@@ -219,17 +218,33 @@ bool CXBarGroup::hasKeyBusMode() const
     return chosen.xBarKeybusPresetMode[row] != 0 || chosen.xBarKeybusPresetProgramMode[row] != 0;
 }
 
-u8 CXBarGroup::GetBusRowLevel(EBusRow bus) const
+// Each row has a level in the panel's memory, whether it counts now or not.
+static u8* storedLevel(int row, EBusRow bus)
+{
+    TControlPanel& chosen = panelState().chosen;
+    return &(bus == DISPLAY_ROW   ? chosen.xBarInputLevel
+             : bus == PROGRAM_ROW ? chosen.xBarPgmLevel
+             : bus == PRESET_ROW  ? chosen.xBarPstLevel
+             : bus == KEY_ROW_1   ? chosen.xBarKey1Level
+                                  : chosen.xBarKey2Level)[row];
+}
+
+u8* CXBarGroup::placeOf(EBusRow bus) const
 {
     const bool hasOwn = panelState().personal->shiftButtonsPerBusRow != 0 || (bus >= KEY_ROW_1 && hasKeyBusMode());
-    const u8* const level = panelState().xBarLevel(row, hasOwn ? bus : DISPLAY_ROW);
-    return level != nullptr ? *level : u8{0};
+    return storedLevel(row, hasOwn ? bus : DISPLAY_ROW);
+}
+
+u8 CXBarGroup::GetBusRowLevel(EBusRow bus) const
+{
+    const u8 level = levels.shown(placeOf(bus));
+    return level < LEVELS ? level : u8{0};
 }
 
 void CXBarGroup::SetBusRowLevel(EBusRow bus, int level)
 {
     for (u8* const place : levelsOf(bus))
-        *place = static_cast<u8>(level);
+        levels.choose(place, level);
 }
 
 // A key row has levels of its own.
@@ -239,9 +254,8 @@ CXBarGroup::Places CXBarGroup::levelsOf(EBusRow bus) const
     const EBusRow last = hasKeyRow(row) || hasKeyBusMode() ? PRESET_ROW : KEY_ROW_2;
     Places places;
     for (const EBusRow any : {DISPLAY_ROW, PROGRAM_ROW, PRESET_ROW, KEY_ROW_1, KEY_ROW_2})
-        if (u8* const place = panelState().xBarLevel(row, any);
-            place != nullptr && (any == bus || any == DISPLAY_ROW || (areTogether && any <= last)))
-            places.push_back(place);
+        if (any == bus || any == DISPLAY_ROW || (areTogether && any <= last))
+            places.push_back(storedLevel(row, any));
     return places;
 }
 
@@ -259,76 +273,72 @@ bool CXBarGroup::fallsBack()
     return panelState().personal->momentaryMode == BACK_TO_FIRST;
 }
 
-void CXBarGroup::Shift::press(int key, int level, const Places& places, Back back)
+void CXBarGroup::Shift::hold(int key, u8* place, int level)
 {
-    std::erase_if(keys, [=](const Key& any) { return any.number == key; });  // its release was lost
-    keys.push_back({key, static_cast<u8>(level)});
-    for (u8* const place : places) {
-        if (std::ranges::find(levels, place, &Level::place) == levels.end())
-            levels.push_back({place, back == TO_FIRST ? u8{0} : *place});
-        *place = static_cast<u8>(level);
-    }
+    std::erase_if(held, [=](const Held& any) { return any.key == key && any.place == place; });  // its release was lost
+    held.push_back({key, place, static_cast<u8>(level)});
 }
 
-bool CXBarGroup::Shift::release(int key)
+void CXBarGroup::Shift::release(int key)
 {
-    const auto found = std::ranges::find(keys, key, &Key::number);
-    if (found == keys.end())
-        return false;
-    const u8 now = keys.back().level;
-    keys.erase(found);
-    for (const auto& [place, before] : levels)
-        if (*place == now)
-            *place = keys.empty() ? before : keys.back().level;
-    if (keys.empty())
-        levels.clear();
-    return true;
+    std::erase_if(held, [=](const Held& any) { return any.key == key; });
 }
 
-void CXBarGroup::Shift::exchange(u8* one, u8* other)
+u8 CXBarGroup::Shift::shown(const u8* place) const
 {
-    for (Level& level : levels)
-        level.place = level.place == one ? other : level.place == other ? one : level.place;
+    const auto last = std::find_if(held.rbegin(), held.rend(), [=](const Held& any) { return any.place == place; });
+    return last != held.rend() ? last->level : *place;
 }
 
-void CXBarGroup::shiftRow(EBusRow shown, const Places& levels, int key, int level, bool isMomentary)
+// Who chooses the level that is shown has only taken it along.
+void CXBarGroup::Shift::choose(u8* place, int level)
+{
+    if (shown(place) == level)
+        return;
+    std::erase_if(held, [=](const Held& any) { return any.place == place; });
+    *place = static_cast<u8>(level);
+}
+
+void CXBarGroup::Shift::swap(u8* one, u8* other)
+{
+    std::swap(*one, *other);
+    for (Held& any : held)
+        any.place = any.place == one ? other : any.place == other ? one : any.place;
+}
+
+void CXBarGroup::shiftRow(EBusRow shown, const Places& places, int key, int level, bool isMomentary)
 {
     const bool isToFirst = isMomentary && returnsToFirst();
     const int wanted = !isToFirst && GetBusRowLevel(shown) == level ? 0 : level;
-    if (isMomentary)
-        return shifts[shown].press(key, wanted, levels, Shift::Back(isToFirst));
-    for (u8* const place : levels)
-        *place = static_cast<u8>(wanted);
+    for (u8* const place : places) {
+        if (isToFirst)
+            *place = 0;
+        isMomentary ? levels.hold(key, place, wanted) : levels.choose(place, wanted);
+    }
 }
 
-bool CXBarGroup::BusLevelChanged(EBusRow bus, int key, bool isPressed)
+bool CXBarGroup::BusLevelChanged(const Touch& key)
 {
-    if (!isPressed)
-        return shifts[bus].release(key);
-    const int level = shiftOf(key);
-    if (level != 0)
-        shiftRow(bus, levelsOf(bus), key, level, panelState().personal->momentaryMode != 0);
+    const EBusRow bus = rowOf(key.number);
+    const int level = shiftOf(key.index);
+    if (key.value == 0)
+        levels.release(key.number);
+    else if (level != 0)
+        shiftRow(bus, levelsOf(bus), key.number, level, panelState().personal->momentaryMode != 0);
     return level != 0;
 }
 
-void CXBarGroup::shift(EBusRow shown, const Places& levels, const Touch& touch)
+void CXBarGroup::shift(EBusRow shown, const Places& places, const Touch& touch)
 {
     const TCpPersonalSettings& likes = *panelState().personal;
     if (touch.value == 0)
-        shifts[shown].release(touch.number);
+        levels.release(touch.number);
     else
-        shiftRow(shown, levels, touch.number, touch.argument,
+        shiftRow(shown, places, touch.number, touch.argument,
                  likes.momentaryMode != 0 && likes.shiftButtonsPerBusRow == 0);
 }
 
-void CXBarGroup::swapLevels()
-{
-    u8* const program = panelState().xBarLevel(row, PROGRAM_ROW);
-    u8* const preset = panelState().xBarLevel(row, PRESET_ROW);
-    std::swap(*program, *preset);
-    for (const EBusRow bus : {PROGRAM_ROW, PRESET_ROW})
-        shifts[bus].exchange(program, preset);
-}
+void CXBarGroup::swapLevels() { levels.swap(storedLevel(row, PROGRAM_ROW), storedLevel(row, PRESET_ROW)); }
 
 // --- the rows of the keyers as further rows of the main buses ------------------------------------------------------
 
@@ -337,19 +347,18 @@ void CXBarGroup::setKeyBusMode(bool isPreset, bool isBoth, int level1, int level
 {
     TControlPanel& chosen = panelState().chosen;
     const bool isKeyRow = hasKeyRow(row);
-    u8* const first = panelState().xBarLevel(row, KEY_ROW_1);
-    u8* const second = panelState().xBarLevel(row, isKeyRow ? KEY_DISPLAY_ROW : KEY_ROW_2);
+    u8 *const first = storedLevel(row, KEY_ROW_1), *const second = storedLevel(row, KEY_ROW_2);
     if (!hasKeyBusMode())
         keyerLevels = {*first, *second};
     chosen.xBarKeybusPresetMode[row] = isPreset;
     chosen.xBarKeybusPresetProgramMode[row] = isBoth;
-    std::array<u8, 2> levels = {static_cast<u8>(level1), static_cast<u8>(isKeyRow ? level1 : level2)};
+    std::array<u8, 2> next = {static_cast<u8>(level1), static_cast<u8>(isKeyRow ? level1 : level2)};
     if (!hasKeyBusMode() && (isKeyRow || panelState().personal->shiftButtonsPerBusRow != 0))
-        levels = keyerLevels;
+        next = keyerLevels;
     else if (!hasKeyBusMode())
-        levels.fill(GetBusRowLevel(DISPLAY_ROW));
-    *first = levels[0];
-    *second = levels[1];
+        next.fill(*storedLevel(row, DISPLAY_ROW));
+    *first = next[0];
+    *second = next[1];
 }
 
 void CXBarGroup::SetKeyBusPreset(bool on) { setKeyBusMode(on, false, 2, 1); }

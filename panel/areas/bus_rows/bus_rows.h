@@ -74,37 +74,36 @@ public:
     // --- shift levels ---
 
     // With shift keys in each row, the rows have levels of their own; the names follow the row last shifted.
-    virtual u8 GetBusRowLevel(EBusRow row) const;
+    u8 GetBusRowLevel(EBusRow row) const;  // that counts now
     void SetBusRowLevel(EBusRow row, int level);
     using Places = std::vector<u8*>;             // in the panel's memory
     virtual Places levelsOf(EBusRow row) const;  // that row's, and those that go with it now
     void swapLevels();                           // of the program and the preset bus
 
-    // Of several shift keys that are held, the last one counts. When all are let go, each level is that of before, also
-    // if the row serves something else by then. What was chosen meanwhile stays.
+    // The level of a key that is held lies over the chosen one, which stays in the panel's memory. Of several keys the last
+    // one counts. What is chosen meanwhile counts at once, and stays.
     class Shift {
     public:
-        enum Back : bool { TO_BEFORE, TO_FIRST };
-        void press(int key, int level, const Places& places, Back back);
-        bool release(int key);  // false: it wasn't held for this
-        void exchange(u8* one, u8* other);
+        void hold(int key, u8* place, int level);
+        void release(int key);
+        u8 shown(const u8* place) const;
+        void choose(u8* place, int level);
+        void swap(u8* one, u8* other);
 
     private:
-        struct Key {
-            int number;
+        struct Held {
+            int key;
+            const u8* place;
             u8 level;
         };
-        struct Level {
-            u8 *place, before;
-        };
-        std::vector<Key> keys;
-        std::vector<Level> levels;
+        std::vector<Held> held;
     };
-    void shift(EBusRow shown, const Places& levels, const Touch& key);  // argument: the level
+    Shift levels;
+    void shift(EBusRow shown, const Places& places, const Touch& key);  // argument: the level
 
     // A source key that the operator has made a shift key of its row. True: it has done its work.
     static int shiftOf(int key);  // the level that it stands for; 0: it is none
-    bool BusLevelChanged(EBusRow bus, int key, bool isPressed);
+    bool BusLevelChanged(const Touch& key);
     static bool fallsBack();  // the shift keys of this panel always let go to the first level
 
     // --- other modes: what the row's programmable keys do ---
@@ -122,9 +121,10 @@ public:
     static void confirmKeyMemory();  // the mainframe has done it: the operator hears and sees it
 
 protected:
+    virtual u8* placeOf(EBusRow row) const;                      // of its level in the panel's memory
     virtual bool returnsToFirst() const { return fallsBack(); }  // when its shift keys are let go
     int use() const;                                             // of the whole row
-    void shiftRow(EBusRow shown, const Places& levels, int key, int level, bool isMomentary);
+    void shiftRow(EBusRow shown, const Places& places, int key, int level, bool isMomentary);
 
 private:
     bool hasKeyBusMode() const;
@@ -132,7 +132,6 @@ private:
     int splitRow() const;
     void saveKeyMemory(Arg keyerAndSource, Arg key, Arg isOfSatellite);
 
-    std::array<Shift, 6> shifts;      // by row; the first one of all together
     std::array<u8, 2> keyerLevels{};  // before these rows became further ones of the main buses
     std::array<JobHandle, 4> keyMemoryJobs{};
 };

@@ -40,12 +40,10 @@ Press takeSourceKey(CXBarGroup& section, const Touch& touch)
 {
     const EBusRow row = CXBarGroup::rowOf(touch.number);
     section.endKeyMemory(row);
-    if (touch.value == 0) {
-        section.BusLevelChanged(row, touch.index, false);
+    const bool isShift = section.BusLevelChanged(touch);
+    if (touch.value == 0)
         return goesOn;
-    }
-    if (section.BusLevelChanged(row, touch.index, true) || assignInput(section, touch) ||
-        CXBarGroup::shiftOf(touch.index) != 0)
+    if (isShift || assignInput(section, touch))
         return isTaken;
     const CXBarGroup::Bus bus = section.busOf(row, touch.delegation);
     if (bus.GetInput(touch) != TAssignTable::NO_INPUT)

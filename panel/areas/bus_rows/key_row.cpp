@@ -191,16 +191,16 @@ bool CXBarPPGroup::isMacroUse() const
     return panelState().maKE(row).isOn != 0 && GetMaKEMemoAuxDelegation() == Destination::MACROS;
 }
 
-u8 CXBarPPGroup::GetBusRowLevel(EBusRow bus) const
+u8* CXBarPPGroup::placeOf(EBusRow bus) const
 {
     if (bus < KEY_ROW_1)
-        return CXBarGroup::GetBusRowLevel(bus);
+        return CXBarGroup::placeOf(bus);
     const bool isOfNames = bus == KEY_DISPLAY_ROW || panelState().personal->shiftButtonsPerBusRow == 0;
-    const TControlPanel& chosen = panelState().chosen;
-    const TControlPanel::MaKE& macro = panelState().maKE(row);
-    const u8 level = isMacroUse() ? (isOfNames ? macro.displayLevel : macro.inputLevel)
-                                  : (isOfNames ? chosen.xBarKey2Level[row] : chosen.xBarKey1Level[row]);
-    return level < LEVELS ? level : u8{0};
+    TControlPanel& chosen = panelState().chosen;
+    TControlPanel::MaKE& macro = panelState().maKE(row);
+    if (isMacroUse())
+        return isOfNames ? &macro.displayLevel : &macro.inputLevel;
+    return isOfNames ? &chosen.xBarKey2Level[row] : &chosen.xBarKey1Level[row];
 }
 
 // The names follow the keys.
@@ -225,7 +225,7 @@ void CXBarPPGroup::shiftKeys(const Touch& touch)
 void CXBarPPGroup::unlatchShift()
 {
     if (latched >= 0)
-        BusLevelChanged(KEY_ROW_1, std::exchange(latched, -1), false);
+        levels.release(keyRow.first + std::exchange(latched, -1));
 }
 
 bool CXBarPPGroup::latchesShift(const Touch& touch)

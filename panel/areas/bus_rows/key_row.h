@@ -33,7 +33,6 @@ public:
     int GetDelegationFromCdCo(const TDelegation& object) const override;
     bool SetDelegation(const TDelegation& to) override;
     Bus busOf(EBusRow row, int delegation) const override;
-    u8 GetBusRowLevel(EBusRow row) const override;
     Places levelsOf(EBusRow row) const override;
     Rows keys() const override;
     Rows lamps() const override;
@@ -77,6 +76,9 @@ public:
     bool latchesShift(const Touch& touch);
     void unlatchShift();  // also when that choice is over
     int latchedShift() const { return latched < 0 ? 0 : shiftOf(latched); }
+
+protected:
+    u8* placeOf(EBusRow row) const override;
 
 private:
     int keyUse() const;

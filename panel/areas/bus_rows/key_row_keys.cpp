@@ -119,10 +119,8 @@ static void CmdFunc_MaKEMemoIn(CXBarPPGroup& section, const Touch& touch)
         returnsToMacros(section, touch);
         return;
     }
-    const bool isPress = touch.value != 0;
-    if (section.BusLevelChanged(KEY_ROW_1, touch.index, isPress) || !isPress || CXBarGroup::shiftOf(touch.index) != 0)
-        return;
-    CXBarPPGroup::pressMacro(macro, section.row);
+    if (!section.BusLevelChanged(touch) && touch.value != 0)
+        CXBarPPGroup::pressMacro(macro, section.row);
 }
 
 // Each key is a pause of so many tenths of a second.
@@ -188,12 +186,12 @@ static void shiftSources(CXBarPPGroup& section, const Touch& touch)
     const TCpPersonalSettings& likes = *panelState().personal;
     TControlPanel& chosen = panelState().chosen;
     TControlPanel::MaKE& macro = panelState().maKE(section.row);
-    CXBarGroup::Places levels = section.levelsOf(DISPLAY_ROW);
+    CXBarGroup::Places places = section.levelsOf(DISPLAY_ROW);
     if (likes.ppKeyLevelFollowBgdLevelEnabled != 0)
-        levels.insert(levels.end(), {&macro.displayLevel, &chosen.xBarKey2Level[section.row]});
+        places.insert(places.end(), {&macro.displayLevel, &chosen.xBarKey2Level[section.row]});
     if (likes.ppKeyLevelFollowBgdLevelEnabled != 0 && likes.shiftButtonsPerBusRow == 0)
-        levels.insert(levels.end(), {&macro.inputLevel, &chosen.xBarKey1Level[section.row]});
-    section.shift(DISPLAY_ROW, levels, touch);
+        places.insert(places.end(), {&macro.inputLevel, &chosen.xBarKey1Level[section.row]});
+    section.shift(DISPLAY_ROW, places, touch);
 }
 
 static void CmdFunc_Key2nd3rd(CXBarPPGroup& section, const Touch& touch) { section.shiftKeys(touch); }

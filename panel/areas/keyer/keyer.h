@@ -19,7 +19,7 @@ public:
         KEY_BUS = 0x0D, SPLIT = 0x0E, ADDITIVE = 0x0F, LUMINANCE = 0x10, CHROMA = 0x11, PATTERN_1 = 0x12,
         PATTERN_2 = 0x13,
         FIRST_CHOICE = 0x14, LAST_CHOICE = 0x19, MEMORY = 0x1A, PRIORITY = 0x1D, INHIBIT_MASK = 0x1E, FORCE_MASK = 0x1F,
-        FREEZE_KEY = 0x20, EFFECT = 0x21, FREEZE_FILL = 0x22, END = 0x23,
+        FREEZE_KEY = 0x20, EFFECT = 0x21, FREEZE_FILL = 0x22,
     };
     // clang-format on
     enum Function : int { CUT, SECOND_LEVEL, CHOOSE_KEYER };  // of the keys that choose, by row and installation

@@ -396,11 +396,11 @@ static Press useOtherwise(Section& section, const Touch& touch)
 // The key rows of the same M/E go with the first row's keyer.
 static void leadKeyRows(const Section& section)
 {
-    const u8* const level = panelState().xBarLevel(section.row, KEY_DISPLAY_ROW);
-    if (level == nullptr || panelState().maKE(section.row).isOn != 0)
+    const CXBarPPGroup* const first = CXBarPPGroup::GetInstance(section.row);
+    if (first == nullptr || panelState().maKE(section.row).isOn != 0)
         return;
-    const int use =
-        CXBarPPGroup::KEYERS + 6 * section.GetDelegation(0) + *level + (isSplitKeyHeld(section.row) ? 3 : 0);
+    const int use = CXBarPPGroup::KEYERS + 6 * section.GetDelegation(0) + first->GetBusRowLevel(KEY_DISPLAY_ROW) +
+                    (isSplitKeyHeld(section.row) ? 3 : 0);
     for (int row = 0; row < PANEL_ROWS; ++row)
         if (CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row);
             keys != nullptr && keys->GetMyKeyCD() == section.GetMyCD())

@@ -2,6 +2,7 @@
 
 #include "com/core/tasks.h"
 #include "com/network/attach.h"
+#include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/remote/satellite_panel.h"
 #include "panel/state/panel_state.h"
@@ -267,7 +268,7 @@ TEST_F(SatelliteStory, AShiftKeyMayBeLetGoWhileThePanelConnects)
         teach(satellite, 0, 3, SHIFT);
         likes.shiftButtonsPerBusRow = likes.momentaryMode = 1;
         likes.busLevelDelAssignment[SHIFT] = 0xF9;
-        const auto level = [] { return int{*panelState().xBarLevel(0, PROGRAM_ROW)}; };
+        const auto level = [] { return int{CXBarGroup::GetInstance(0)->GetBusRowLevel(PROGRAM_ROW)}; };
         const auto touch = [&](bool isOfSatellite, bool isPressed) {
             if (isOfSatellite)
                 satellite.say({isPressed ? u8{'P'} : u8{'R'}, 0, 3});

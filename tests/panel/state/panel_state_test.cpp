@@ -62,13 +62,10 @@ TEST_F(PanelTest, KnowsWhatKeyDelegationButtonsStandFor)
     });
 }
 
-TEST_F(PanelTest, FindsLevelsGangsAndSections)
+TEST_F(PanelTest, FindsGangsAndSections)
 {
     runPanel([&] {
         CControlpanelState& state = panelState();
-        EXPECT_EQ(state.xBarLevel(0, KEY_ROW_2), nullptr);
-        EXPECT_EQ(state.xBarLevel(2, KEY_DISPLAY_ROW), isNorvexPanel() ? &state.chosen.xBarKey2Level[2] : nullptr);
-        EXPECT_EQ(state.xBarLevel(4, DISPLAY_ROW), &state.chosen.auxDisplayLevel);
         EXPECT_EQ(&state.maKE(3), &state.chosen.maKEME3);
         state.chosen.keyDelegationLevel[0] = state.chosen.keyDelegationLevel[1] = 1;  // as a recalled panel may have it
         EXPECT_EQ(&state.chosenKeyer(0), &state.chosen.keyDelegation[0][state.IsKeyPPDelShiftable()]);
