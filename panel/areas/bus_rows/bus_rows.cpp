@@ -244,7 +244,8 @@ u8 CXBarGroup::GetBusRowLevel(EBusRow bus) const
 void CXBarGroup::SetBusRowLevel(EBusRow bus, int level)
 {
     for (u8* const place : levelsOf(bus))
-        levels.choose(place, level);
+        if (levels.shown(place) != level)  // or it was only taken along
+            levels.choose(place, level);
 }
 
 // A key row has levels of its own.
@@ -290,11 +291,8 @@ u8 CXBarGroup::Shift::shown(const u8* place) const
     return last != held.rend() ? last->level : *place;
 }
 
-// Who chooses the level that is shown has only taken it along.
 void CXBarGroup::Shift::choose(u8* place, int level)
 {
-    if (shown(place) == level)
-        return;
     std::erase_if(held, [=](const Held& any) { return any.place == place; });
     *place = static_cast<u8>(level);
 }
@@ -309,7 +307,8 @@ void CXBarGroup::Shift::swap(u8* one, u8* other)
 void CXBarGroup::shiftRow(EBusRow shown, const Places& places, int key, int level, bool isMomentary)
 {
     const bool isToFirst = isMomentary && returnsToFirst();
-    const int wanted = !isToFirst && GetBusRowLevel(shown) == level ? 0 : level;
+    const int now = isMomentary ? GetBusRowLevel(shown) : *placeOf(shown),
+              wanted = !isToFirst && now == level ? 0 : level;
     for (u8* const place : places) {
         if (isToFirst)
             *place = 0;
