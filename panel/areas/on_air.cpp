@@ -5,6 +5,8 @@
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
 #include "com/system/system.h"
+#include "panel/areas/aux/aux_section.h"
+#include "panel/areas/bus_rows/destinations.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/panel_rows.h"
@@ -96,16 +98,14 @@ Shown keyer(int me, int co)
     return FIRST_KEYER <= co && co < FIRST_KEYER + KEYERS_OF_ME ? Shown{me, componentOf(keyer)} : Shown{};
 }
 
-// The input that the macro-aux delegation of a key row leads to.
-Shown macroAux(int delegation)
+// Of a bus that isn't one of an M/E's rows, by the number that key rows remember. A DVE has two buses, and one source.
+Shown routed(int destination)
 {
-    constexpr int FIRST[] = {64, 65, 66, 67, 67, 68, 68, 69, 69, 70, 70};
-    if (1 <= delegation && delegation <= 0x30)
-        return {OF_ALL_MES, delegation + 0x0F};
-    const int place = delegation - 0x31;
-    if (place < 0 || place > 27)
+    constexpr int FIRST_DVE = 0x34, DVES = 4, LAST = 0x52, BEFORE_AUX_1 = 15;
+    if (destination < Destination::AUX_1 || destination > LAST)
         return {};
-    return {OF_ALL_MES, place < int(std::size(FIRST)) ? FIRST[place] : 60 + place};
+    const int farSides = std::clamp((destination - FIRST_DVE + 1) / 2, 0, DVES);
+    return {OF_ALL_MES, BEFORE_AUX_1 + destination - farSides};
 }
 
 // The bus of a program/preset section that works for keys: it shows the keyer that its own keys are led to.
@@ -113,7 +113,7 @@ Shown keyRow(int row)
 {
     const CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(row);
     if (keys != nullptr && panelState().maKE(row).isOn != 0)
-        return macroAux(keys->GetMaKEMemoAuxDelegation());
+        return routed(keys->GetMaKEMemoAuxDelegation());
     constexpr int FIRST_KEY = 0x9F;
     const TDelegation object =
         panelRouter().worksOn(electronics::Kind::key, electronics::addressOf(electronics::BUSES, FIRST_KEY, row));
@@ -131,17 +131,11 @@ Shown busRow(int lamp)
     return {me, (isProgram ? 1 : 2) + (row != 0 && CControlpanelState::IsLayered(me) ? 4 : 0)};
 }
 
-Shown auxBus()
+Shown auxBus(int target)
 {
-    constexpr int ROUTED[] = {67, 67, 68, 68, 69, 69, 70, 70, 71, 72, 73, 74, 75, 76, 102};
-    const int bus = panelState().chosen.auxBusDelegation;
-    if (0x53 <= bus && bus <= 0x58)
-        return {(bus - 0x53) / 2 + 1, 5};
-    if (0x33 <= bus && bus <= 0x52) {
-        const int place = bus - 0x33;
-        return {OF_ALL_MES, place < int(std::size(ROUTED)) ? ROUTED[place] : 62 + place};
-    }
-    return bus <= 0x2E ? Shown{OF_ALL_MES, bus + 0x10} : Shown{};
+    if (CAUXGroup::keyers3.has(target))
+        return {CD_ME1 + (target - CAUXGroup::KEY_3) / 2, VC_KEY_1 + 2};
+    return target >= 0 ? routed(CAUXGroup::macroNumberOf(target)) : Shown{};
 }
 
 Shown dskKeyer(int button)
@@ -157,50 +151,22 @@ Shown keyerOfRow(int row)
     return {keyer / KEYERS_OF_ME, FIRST_KEY_SIGNAL + keyer % KEYERS_OF_ME};
 }
 
-// Four keys of the aux section can be given other functions, each with a source on either page.
-Shown programmableAuxKey(int place, int page)
-{
-    struct Function {
-        int number, sources[2];
-    };
-    constexpr Function FUNCTIONS[] = {
-        {0x0F, {0x66, 0x50}}, {0x10, {0x4D, 0x51}}, {0x11, {0x4E, 0x52}}, {0x12, {0x4F, 0x53}}};
-    constexpr int KEYS[] = {2, 6, 7, 8};
-    const int chosen = panelState().environment->nonMEUpkFunctions[KEYS[place]];
-    if (chosen == 0)
-        return {OF_ALL_MES, FUNCTIONS[place].sources[page]};
-    const auto found = std::ranges::find(FUNCTIONS, chosen, &Function::number);
-    return found != std::end(FUNCTIONS) ? Shown{OF_ALL_MES, found->sources[page]} : Shown{};
-}
-
-Shown auxKey(int key)
-{
-    const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(electronics::addressOf(electronics::AUX, 0));
-    const int level = section != nullptr ? section->GetDelegationLevel() : 0;
-    const bool isSecondPage = level == 1;
-    if (key < 20)
-        return level > 1 ? Shown{} : Shown{OF_ALL_MES, (isSecondPage ? 0x24 : 0x10) + key};
-    if (key >= 28)
-        return programmableAuxKey(key == 31 ? 0 : key - 27, isSecondPage);
-    if (isSecondPage)
-        return key < 26 ? Shown{OF_ALL_MES, 0x58 + key - 20} : Shown{};
-    const bool isMissingChannel = key < 22 && !CSystem::GetInstance()->GetSysOptionDVxChannel(u8(key - 20));
-    return {OF_ALL_MES, (isMissingChannel ? 0x41 : 0x43) + key - 20};
-}
-
 Shown shownBy(int lamp)
 {
     if (lamp < AUX)
         return busRow(lamp);
+    const CAUXGroup* const aux = CAUXGroup::GetInstance();
     if (lamp == AUX)
-        return auxBus();
+        return aux != nullptr ? auxBus(aux->target()) : Shown{};
     if (lamp < KEYERS)
         return {};
     if (lamp < KEY_ROWS)
         return dskKeyer(lamp - KEYERS);
     if (lamp < DELEGATIONS)
         return keyerOfRow(lamp - KEY_ROWS);
-    return lamp < AUX_KEYS ? Shown{lamp - DELEGATIONS, 0x65} : auxKey(lamp - AUX_KEYS);
+    if (lamp < AUX_KEYS)
+        return {lamp - DELEGATIONS, 0x65};
+    return aux != nullptr ? auxBus(aux->busBeside(CAUXGroup::CHOOSE + lamp - AUX_KEYS)) : Shown{};
 }
 
 // --- the lamps ---------------------------------------------------------------------------------------------------

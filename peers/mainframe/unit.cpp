@@ -91,6 +91,7 @@ void Unit::reset()
         return Bytes(record.begin(), record.end());
     };
     const Bytes application = contentsOf(State::application), environment = contentsOf(State::environment);
+    std::ranges::fill(object->record(State::operational), u8{0});  // some values have no row of their own
     setAllToDefaults();
     std::ranges::copy(application, object->record(State::application).begin());
     std::ranges::copy(environment, object->record(State::environment).begin());

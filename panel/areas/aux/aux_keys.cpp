@@ -475,14 +475,24 @@ static Cell nameOfSource(int target)
 
 static Cell busName(const Section& section, const Place&) { return nameOfSource(section.target()); }
 
-// Beside each key that chooses a bus stands what that bus carries.
+// The last four keys do what the operator has chosen.
+int CAUXGroup::busBeside(int function) const
+{
+    if (Range(ME_KEYS, ME_KEYS + 3).has(function)) {
+        const int keys[] = {0x43, 0x45, 0x47, layout == MIXED ? 0x33 : 0x40};
+        const int chosen = programmed(keys[function - ME_KEYS]) - FUNCTIONS;
+        if (!Range(BUS_OF_PP, BUS_OF_ME3).has(chosen))
+            return -1;
+        function = ME_KEYS + (chosen == BUS_OF_PP ? 3 : chosen - BUS_OF_ME1);
+    }
+    const int now = target(), page = pageOf(now);
+    const bool isOutside = page >= FIRST_OUTSIDE && function >= DEVICE_KEYS;
+    return keyOf(now) == function && now < MENU_1 ? now : isOutside ? -1 : chosenBy(function, page);
+}
+
 static Cell nameOfChoice(const Section& section, const Place& place)
 {
-    const int function = Section::CHOOSE + place.index, now = section.target();
-    const bool isNow = section.keyOf(now) == function && now < Section::MENU_1;
-    const int page = section.pageOf(now);
-    const bool isOutside = page >= Section::FIRST_OUTSIDE && function >= Section::DEVICE_KEYS;
-    const int target = isNow ? now : isOutside ? -1 : section.chosenBy(function, page);
+    const int target = section.busBeside(Section::CHOOSE + place.index);
     return target >= 0 ? nameOfSource(target) : BLANK;
 }
 

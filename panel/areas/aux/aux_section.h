@@ -88,6 +88,7 @@ public:
     int chosenBy(int function, int page) const;  // -1: nothing
     int auxOf(int function, int page) const;     // the aux bus of the key, fitted or not; -1: it has none
     int keyOf(int target) const;                 // the other way round: a function, whatever the page; -1: none
+    int busBeside(int function) const;           // that lamps and display beside the key tell of; -1: none
     static int macroNumberOf(int target);        // as a Destination::Number
 
     // --- signals inside an M/E, which some buses can take several of at once ---
