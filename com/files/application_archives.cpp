@@ -2,6 +2,7 @@
 
 #include "com/files/archive.h"
 #include "com/files/object_file.h"
+#include "com/core/tasks.h"
 #include "com/files/tftp_copy.h"
 #include "com/network/device_table.h"
 #include "platform/io/io.h"
@@ -130,7 +131,13 @@ bool isKeptByPanel(std::string_view path)
 
 bool hasKeeperGone(std::string_view path, const char* host)
 {
-    return isKeptByPanel(path) && !CDeviceTable::GetInstance()->DeviceExists(net::inet_addr(host));
+    if (!isKeptByPanel(path))
+        return false;
+    const ModelLock model;
+    CDeviceTable& devices = *CDeviceTable::GetInstance();
+    const u32 keeper = net::inet_addr(host);
+    devices.Doubt(keeper);
+    return !devices.DeviceExists(keeper);
 }
 
 static int copyArchive(std::string_view type, std::string_view unitPath, const char* host, bool isStored)

@@ -26,7 +26,7 @@ bool takesApplicationParts();
 
 // Does the path lead to an application that a panel keeps? Otherwise the server may be one that the panels don't know.
 bool isKeptByPanel(std::string_view path);
-// Has that panel left the network?
+// A transfer with it has failed: has that panel left the network? If so, that is known a few seconds later.
 bool hasKeeperGone(std::string_view path, const char* host);
 
 // One of the panel's own archives, to a server and back. The path is the unit's directory there, with a separator

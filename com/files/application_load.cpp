@@ -140,6 +140,8 @@ bool CAppLoad::copyFilesOfObjects(Copy copy)
     const std::string server = dotted(job.server);
     bool isGood = true;
     CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
+        if (!isGood && hasKeeperGone(job.storageLocation, server.c_str()))
+            return;
         if (const auto title = object.GetApplicationFilesTitle(job.application); !title.empty())
             reportProgress(title);
         const std::string path = unitPath(true);

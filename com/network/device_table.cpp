@@ -207,6 +207,7 @@ void CDeviceTable::addDevice(const TDEVICE_INFO& info)
     traceCall("AddHost");
     Entry fresh;
     fresh.info = info;
+    fresh.sentAt = ticksUp();
     if (Entry* const known = find(info.ipAddr)) {
         fresh.sentAt = known->sentAt;
         fresh.lastErrno = known->lastErrno;

@@ -61,7 +61,8 @@ public:
     // --- pings, a cycle each interval ---
 
     void StartPing();
-    void PongCommand(std::span<const u8> data);                                    // an answer that came as a message
+    void PongCommand(std::span<const u8> data);  // an answer that came as a message
+    void Doubt(u32 address);  // a transfer has failed: a device that doesn't answer a few pings either has gone
     void SetPingInterval(int tenthsOfASecond) { pingInterval = tenthsOfASecond; }  // 0: no pings
     void SetPongThreshold(int lostPongs) { pongThreshold = lostPongs; }            // 0: nobody is ever removed
     void PingPause(Arg isOn, Arg, Arg) { isPaused = isOn == 0; }
@@ -77,7 +78,7 @@ private:
         TDEVICE_INFO info;
         u32 sentPings = 0, rcvdPongs = 0, lostPongs = 0;
         bool isWaiting = false;  // for a pong
-        s64 sentAt = 0;          // tick of the last ping
+        s64 sentAt = 0;          // tick of the last ping, or of the announcement
         int waitTime = 0;        // ticks that the last answer took
         u16 sequence = 0;        // of the last ping
         int lastErrno = 0;

@@ -62,6 +62,7 @@ void CDeviceTable::StartPing()
     constexpr int PING_PRIORITY = 170, PONG_PRIORITY = 50, STACK = 10000;
     if (pingTaskId > 0)
         return;
+    lastCycle = ticksUp();
     pingSocket = net::socket(AF_INET, SOCK_DGRAM, 0);
     if (pingSocket < 0)
         SYSTEM_ERROR("socket creation failed");
@@ -148,6 +149,13 @@ void CDeviceTable::removeSilentDevices()
             removeDevice(address);
 }
 
+void CDeviceTable::Doubt(u32 address)
+{
+    constexpr int PINGS = 3;
+    if (Entry* const entry = find(address))
+        entry->lostPongs = std::max(entry->lostPongs, static_cast<u32>(std::max(pongThreshold - PINGS, 1)));
+}
+
 void CDeviceTable::pingSome()
 {
     const auto canBePinged = [](const Entry& entry) {
@@ -161,11 +169,13 @@ void CDeviceTable::pingSome()
     for (const u32 partner : {mainframe, sidePanel})
         if (Entry* const entry = find(partner); entry && canBePinged(*entry))
             sendPing(*entry);
-    // The others take turns: the one that has waited longest.
+    // The others take turns: the one that has waited longest. Who hasn't answered comes first, so that others needn't
+    // wait long for one that has gone, however many there are.
+    const auto turn = [](const Entry& entry) { return std::pair(entry.lostPongs == 0, entry.sentAt); };
     Entry* next = nullptr;
     for (Entry& entry : entries)
         if (canBePinged(entry) && entry.info.ipAddr != mainframe && entry.info.ipAddr != sidePanel &&
-            (!next || entry.sentAt < next->sentAt))
+            (!next || turn(entry) < turn(*next)))
             next = &entry;
     traceFrom(1, "\n%s %s %d", __FILE_NAME__,
               "FindNextToPing =", next ? static_cast<int>(next - entries.data()) : 0xFFFF);

@@ -12,6 +12,7 @@
 #include "com/system/system.h"
 #include "panel/settings/application_store.h"
 #include "platform/io/file_set.h"
+#include "platform/kernel/job.h"
 #include "tests/panel/running_panel.h"
 #include "tests/platform/io/forgetful_disk.h"
 
@@ -263,6 +264,56 @@ TEST_F(KeptApplications, AreSavedWithoutAPanelThatHasJustDied)
         ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
         connect();
         EXPECT_EQ(carryOut(Store::StoreApplication), SAVE_FAILED) << "one that was never heard of may be slow";
+    });
+}
+
+// It had asked all others for their parts. The panel asks the devices of the network in turn whether they are there.
+TEST_F(KeptApplications, AreSavedSoonAfterAnotherPanelHasDiedWhileItSaved)
+{
+    constexpr int SECOND = 200, FIRST_HOST = 3, OTHERS = 10;
+    constexpr u16 PING_PORT = 20249;
+    live([&](peer::Mainframe& mainframe) {
+        const u32 dead = net::inet_addr("10.1.2.77");
+        const Neighbour panel(2, "10.1.2.77");
+        const auto announce = [&](u32 address) {
+            panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::IAmReady, std::array<u8, 6>{}, address, u8{0x1F},
+                      std::string_view("Other"), mainframe.address, u32{0}, u8{0});
+        };
+        std::map<int, u32> others;  // by the socket for pings
+        for (int host = FIRST_HOST; host < FIRST_HOST + OTHERS; ++host) {
+            const std::string address = "10.1.2." + std::to_string(80 + host);
+            taskHostSet(host);
+            net::boardAddressSet(address.c_str());
+            const int socket = net::socket(AF_INET, SOCK_DGRAM, 0);
+            const sockaddr_in any = socketAddress(0, PING_PORT);
+            net::bind(socket, reinterpret_cast<const sockaddr*>(&any), sizeof any);
+            others[socket] = net::inet_addr(address.c_str());
+        }
+        taskHostSet(0);
+        taskSpawnJob("tOthers", 20, 30000, [&] {
+            for (std::array<u8, 13> ping;; taskDelay(1))
+                for (const auto& [socket, address] : others) {
+                    sockaddr_in from{};
+                    socklen_t size = sizeof from;
+                    if (net::recvfrom(socket, ping.data(), ping.size(), MSG_DONTWAIT,
+                                      reinterpret_cast<sockaddr*>(&from), &size) < 0)
+                        continue;
+                    std::memcpy(&ping[8], &address, sizeof address);
+                    ping[12] = 0;  // the answer
+                    net::sendto(socket, ping.data(), ping.size(), 0, reinterpret_cast<const sockaddr*>(&from), size);
+                }
+        });
+        for (const auto& [socket, address] : others)
+            announce(address);
+        announce(dead);
+        plug({});
+        panel.say(AC_EVENT, CSystem::ADDRESS, CSystem::StorePanelApplication, mainframe.address, dead, dead, u8{0},
+                  u8{1}, std::string_view("/bd/appli/its"), std::string_view("its"));
+        taskDelay(10);
+        const s64 start = ticksUp();
+        EXPECT_EQ(carryOut(Store::StoreApplication), STORED);
+        EXPECT_LT(ticksSince(start), 15 * SECOND);
+        EXPECT_EQ(CDeviceTable::GetInstance()->GetDevices(DEV_PANEL).size(), others.size()) << "they are there";
     });
 }
 
