@@ -34,14 +34,18 @@ void check(bool isThere, const char* what, int address, Kind kind)
     printErr("this panel has no %s 0x%04x, but%s\n", what, address, others.empty() ? " none at all" : others.c_str());
 }
 
-// As long as a finger needs, so that the next line finds the key as this one has left it.
+// As long as a finger needs, and until the panel has read the key: on a busy machine that takes longer. So the next line
+// finds the key as this one has left it.
 bool touch(int key, bool isDown)
 {
-    constexpr int FINGER_TICKS = 10;
+    constexpr int FINGER_TICKS = 10, LONGEST_TICKS = 2000;
     const bool isThere = frontPanel().key(Address(key), isDown);
     check(isThere, "key", key);
-    if (isThere)
-        taskDelay(FINGER_TICKS);
+    for (int ticks = 0; isThere && ticks < LONGEST_TICKS; ++ticks) {
+        if (ticks >= FINGER_TICKS && !frontPanel().isUnread(Address(key)))
+            break;
+        taskDelay(1);
+    }
     return isThere;
 }
 

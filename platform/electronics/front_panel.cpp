@@ -18,15 +18,17 @@ static std::map<Address, int> inputsOf(const std::vector<Address>& wires)
 
 FittedPanel::FittedPanel(const Wiring& newWiring)
     : wiring(newWiring),
-      keyWords(newWiring.keys.size() / 16),
       positions(newWiring.faders.size()),
       keys(inputsOf(newWiring.keys)),
       digipots(inputsOf(newWiring.digipots)),
       faders(inputsOf(newWiring.faders)),
+      keyWords(newWiring.keys.size() / 16),
+      readWords(keyWords.size()),
       turns(newWiring.digipots.size())
 {
-    for (auto& word : keyWords)
-        word = 0xFFFF;
+    for (auto* const words : {&keyWords, &readWords})
+        for (auto& word : *words)
+            word = 0xFFFF;
     for (const auto& [address, input] : faders)
         positions[input] = isJoystick(address) ? FADER_MIDDLE : 0;
 }
@@ -59,6 +61,21 @@ bool FittedPanel::isHeld(Address address) const
 {
     const auto found = keys.find(address);
     return found != keys.end() && !(keyWords[found->second / 16] >> found->second % 16 & 1);
+}
+
+u16 FittedPanel::readKeys(int word, u16 wires)
+{
+    const u16 now = keyWords[word];
+    readWords[word] = u16((readWords[word] & ~wires) | (now & wires));
+    areKeysRead = true;
+    return now;
+}
+
+bool FittedPanel::isUnread(Address address) const
+{
+    const auto found = keys.find(address);
+    return areKeysRead && found != keys.end() &&
+           ((keyWords[found->second / 16] ^ readWords[found->second / 16]) >> found->second % 16 & 1);
 }
 
 bool FittedPanel::turn(Address address, int clicks)

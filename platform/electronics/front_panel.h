@@ -82,6 +82,7 @@ public:
     virtual bool move(Address fader, int position) = 0;
 
     virtual bool isHeld(Address key) const = 0;
+    virtual bool isUnread(Address key) const = 0;       // the software reads keys, and hasn't found this one as it is
     virtual int position(Address fader) const = 0;      // 0 for one that is not fitted
     virtual int turned(Address digipot) const = 0;      // clicks from where it was at the start
     virtual bool isTurning(Address digipot) const = 0;  // the software hasn't read all of its clicks yet

@@ -198,7 +198,7 @@ void ShiftPanel::writeBoard(Board& board, u32 place, u16 value)
         for (Chain& chain : board.chains) {
             chain.read = chain.length;
             for (int word = 0; word < chain.length; word++)
-                chain.keys[word] = keyWords[chain.first + word];
+                chain.keys[word] = readKeys(chain.first + word);
         }
     } else if (place == STROBE) {
         for (Chain& chain : board.chains)

@@ -192,9 +192,9 @@ u32 SwitchPanel::read(u32 address, int)
 u8 SwitchPanel::readStream(int number)
 {
     SwitchBoard& board = boards[number];
-    const int position = board.position++;
+    const int position = board.position++, shift = position % 2 * 8;
     if (board.stream == KEYS)
-        return u8(position < 32 ? keyWords[number * 16 + position / 2] >> position % 2 * 8 : 0xFF);
+        return u8(position < 32 ? readKeys(number * 16 + position / 2, u16(0xFF << shift)) >> shift : 0xFF);
     if (board.stream == DIGIPOTS)
         return position < 8 ? digipotByte(number, position) : u8(0xFF);
     const std::size_t fader = std::size_t(number * 8 + position / 2);

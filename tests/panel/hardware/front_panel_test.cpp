@@ -48,7 +48,9 @@ TEST_P(PanelModels, HearsEachKeyAsItself)
         for (const Address key : keys) {
             for (const int value : {1, 0}) {
                 frontPanel().key(key, value);
+                ASSERT_TRUE(frontPanel().isUnread(key));
                 taskDelay(SEEN_TICKS);
+                ASSERT_FALSE(frontPanel().isUnread(key));
                 ASSERT_EQ(ears.take(), (std::vector<Ears::Heard>{{electronics::Kind::key, key, value}}));
             }
         }
