@@ -14,13 +14,13 @@ class Chosen {
 public:
     Chosen(u32 (*newOfWhat)(), int (*newUsual)()) : ofWhat(newOfWhat), usual(newUsual) {}
 
-    // As long as he has touched none, it goes along when another one becomes the usual one.
+    // It goes along when another one becomes the usual one, as long as he has touched none, and again when his own has.
     int follow()
     {
         const u32 now = ofWhat();
         const int present = usual();
         const bool isElsewhere = std::exchange(whole, now) != now;
-        const bool isLed = std::exchange(before, present) != present && !isTouched;
+        const bool isLed = std::exchange(before, present) != present && (!isTouched || present == number);
         if (isElsewhere || isLed) {
             isTouched = false;
             ledAt = std::exchange(number, present) != present ? ticksUp() : ledAt;
@@ -40,8 +40,7 @@ public:
         keep();
         number = newNumber;
     }
-    void letGo() { isTouched = false; }  // he has done what he touched it for
-    void begin() { whole = NOTHING; }    // with the usual one
+    void begin() { whole = NOTHING; }  // with the usual one
     // It has gone along just now: what he touches he has chosen before.
     bool isMissed() const
     {

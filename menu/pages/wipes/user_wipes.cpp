@@ -83,14 +83,7 @@ constexpr Page slots{
 u16 selectedSlot() { return static_cast<u16>(slotNow()); }
 void selectOwnSlot() { chosen.begin(); }
 
-const Behaviour recalls{
-    .show = needSlot,
-    .press =
-        [](const Control&) {
-            send(CWipe::PatternNoUser, slotNow());
-            chosen.letGo();
-        },
-};
+const Behaviour recalls{.show = needSlot, .press = [](const Control&) { send(CWipe::PatternNoUser, slotNow()); }};
 const Behaviour renames{.show = needSlot};
 // The slot is meant, even if another one is recalled before the answer, but only as long as nobody else stores there.
 const Behaviour stores{
