@@ -4,7 +4,8 @@
 // - a page that nobody has touched stays as it is when it is opened anew, and each control looks as its value is,
 // - a knob turns the value beside it, and the positioner the thing that the page is at,
 // - a key that leads the touch screen to an object leads the page there,
-// - a line that somebody has chosen stays chosen, whatever the colleague chooses.
+// - a line that somebody has chosen stays chosen, whatever the colleague chooses,
+// - a button that looks as before sends what it would have sent before the colleague did something.
 //
 // What is otherwise is shrunk to the steps that matter.
 //
@@ -40,7 +41,7 @@ constexpr int SECOND = 200, SHORT = 50;
 constexpr Address MENU_LOCK = 0x5C01;
 
 struct Deed {
-    enum Act { OPEN, TOUCH, KEY, TELL, AWAY, LOOK } act;
+    enum Act { OPEN, TOUCH, KEY, TELL, AWAY, LOOK, AIM } act;
     unsigned what = 0;
 };
 
@@ -197,6 +198,58 @@ protected:
                std::to_string(number);
     }
 
+    // What a touch asks of the mainframe, which doesn't do it. Questions are confirmed.
+    static std::string sentBy(const ZafRegionStruct& button, peer::Mainframe& mainframe)
+    {
+        mainframe.refusesCommands = true;
+        mainframe.takeCommands();
+        screen::tap((button.left + button.right) / 2, (button.top + button.bottom) / 2);
+        taskDelay(SHORT);
+        for (int questions = 0; questions < 2 && !isPage() && hand::canTouch("OK"); ++questions)
+            hand::touch("OK");
+        mainframe.refusesCommands = false;
+        std::istringstream sent(mainframe.takeCommands());
+        std::string commands;
+        for (std::string line; std::getline(sent, line);)
+            if (!line.starts_with("answer") && !line.starts_with("read"))
+                commands += line + "; ";
+        return commands;
+    }
+
+    // Somebody has seen a button and reaches for it, while a colleague does something.
+    std::string aim(unsigned what, peer::Mainframe& mainframe)
+    {
+        using Button = std::pair<ZafRegionStruct, Look>;
+        const auto buttons = [] {
+            std::vector<Button> all;
+            for (const Shown* const shown : hand::all<Shown>())
+                if (shown->control.kind == Kind::event || shown->control.kind == Kind::choice)
+                    all.emplace_back(dynamic_cast<const ZafWindowObject*>(shown)->VisibleRegion(), shown->look);
+            return all;
+        };
+        std::mt19937 its(what);
+        isUntouched = false;
+        const CYMWindowBase* const page = home().GetWindow();
+        const std::size_t count = isPage() ? buttons().size() : 0, aimed = count != 0 ? its() % count : 0;
+        const auto isThere = [&] { return isPage() && home().GetWindow() == page && buttons().size() == count; };
+        if (count == 0 || !mainframe.waitForPanel(0))
+            return "aim at nothing";
+        const ZafRegionStruct place = buttons()[aimed].first;
+        const std::string first = sentBy(place, mainframe), usual = isThere() ? sentBy(place, mainframe) : "";
+        if (usual.empty() || usual != first || !isThere())
+            return "aim in vain";  // it does something else each time
+        const Look seen = buttons()[aimed].second;
+        std::string text = "aim at \"" + seen.text + "\": ";
+        for (int acts = 4; acts > 0; --acts)
+            text += tellSomething(static_cast<unsigned>(its()), mainframe) + ", ";
+        taskDelay(SECOND);
+        if (!isThere() || buttons()[aimed].second != seen)
+            return text + "it looks different";
+        if (const std::string now = sentBy(place, mainframe); now != usual)
+            fail("a colleague changes what a touch does: ", seen.text + " sends " + now + "in place of " + usual);
+        return text + "touch it";
+    }
+
     std::string carryOut(const Deed& deed, peer::Mainframe& mainframe)
     {
         const auto [act, what] = deed;
@@ -243,6 +296,8 @@ protected:
         case Deed::LOOK:
             look(mainframe);
             return "look at " + title();
+        case Deed::AIM:
+            return aim(what, mainframe);
         }
         return text.str();
     }
@@ -319,8 +374,9 @@ protected:
 
     Deed anyDeed()
     {
-        constexpr Deed::Act ACTS[] = {Deed::OPEN, Deed::OPEN, Deed::TOUCH, Deed::TOUCH, Deed::TOUCH, Deed::TOUCH,
-                                      Deed::TELL, Deed::TELL, Deed::KEY,   Deed::KEY,   Deed::KEY,   Deed::LOOK};
+        constexpr Deed::Act ACTS[] = {Deed::OPEN,  Deed::OPEN, Deed::TOUCH, Deed::TOUCH, Deed::TOUCH,
+                                      Deed::TOUCH, Deed::TELL, Deed::TELL,  Deed::KEY,   Deed::KEY,
+                                      Deed::KEY,   Deed::LOOK, Deed::AIM,   Deed::AIM};
         return {oneOf(500) ? Deed::AWAY : any(ACTS), static_cast<unsigned>(chance())};
     }
 
