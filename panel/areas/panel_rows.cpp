@@ -30,15 +30,17 @@ void DelegateME(int row, u8 me)
         keyers->settle();
 }
 
-// What was begun for the M/E that is no longer shown.
-static void leaveME(int row)
+// What was begun for the M/E that the row showed before. A keypad may serve several rows, each with an M/E of its own.
+static void leaveME(int row, int me)
 {
-    const bool isOfMenu = row == MENU_PANEL;
-    const int section = isOfMenu ? 0 : row;
-    CExtraGroup* const keypad = panelKeys().has.keypadOfMenu == isOfMenu ? CExtraGroup::GetInstance(section) : nullptr;
-    if (keypad != nullptr && keypad->mode() == CExtraGroup::DURATION)
+    const auto durationOf = [me](const CExtraGroup& keypad) {
+        return keypad.mode() == CExtraGroup::DURATION && panelState().chosen.transDuration[keypad.row] >> 4 == me;
+    };
+    if (CExtraGroup* const keypad = CExtraGroup::GetInstance(keypadRow(row)); keypad != nullptr && durationOf(*keypad))
         keypad->SetTransDur(CExtraGroup::NO_DURATION);
-    CKeyGroup* const keyers = panelKeys().has.keyerOfMenu == isOfMenu ? CKeyGroup::GetInstance(section) : nullptr;
+    const bool isOfMenu = row == MENU_PANEL;
+    CKeyGroup* const keyers =
+        panelKeys().has.keyerOfMenu == isOfMenu ? CKeyGroup::GetInstance(isOfMenu ? 0 : row) : nullptr;
     if (keyers != nullptr)
         keyers->follow();
 }
@@ -52,7 +54,7 @@ unsigned followMEs()
         const int now = panelState().shownME(row), before = std::exchange(shown[row], now);
         if (now == before || before == UNKNOWN)
             continue;
-        leaveME(row);
+        leaveME(row, before);
         changed |= 1u << row;
     }
     return changed;

@@ -5,6 +5,7 @@
 #include "com/core/database.h"
 #include "com/core/tasks.h"
 #include "com/model/transition.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/panel_state.h"
@@ -170,6 +171,19 @@ TEST_P(OnlyKeypad, ServesTheOtherRowToo)
         look();
         EXPECT_EQ(keypad().mode(), Pad::APP_MEMORY);
         EXPECT_FALSE(isLit(DURATION));
+    });
+}
+
+// Whatever its other rows and the menu turn to.
+TEST_P(OnlyKeypad, KeepsADurationWhileTheRowShowsItsMe)
+{
+    work([&](peer::Mainframe&) {
+        press(0x310D);
+        DelegateME(0, CD_ME2);
+        CAutoDelegation::DelegateToYMenu({CD_ME2});
+        EXPECT_EQ(line(), "TD ME1 AUTO  100");
+        DelegateME(3, CD_ME2);
+        EXPECT_EQ(keypad().mode(), Pad::APP_MEMORY);
     });
 }
 
