@@ -112,7 +112,7 @@ TEST_P(AuxKeys, LightTheKeyOfTheBusThatIsChosen)
         const CAUXGroup& section = *CAUXGroup::GetInstance();
         std::set<std::string> lit;
         for (int target = 0; target < CAUXGroup::MENU_1; ++target) {
-            if (CAUXGroup::firstSourceOf(target) != target || target == 65 || target == 89)
+            if (CAUXGroup::withSource(target, false) != target || target == 65 || target == 89)
                 continue;
             panelState().chosen.auxBusDelegation = static_cast<u8>(target);
             drawNames();
