@@ -198,14 +198,15 @@ protected:
                std::to_string(number);
     }
 
-    // What a touch asks of the mainframe, which doesn't do it. Questions are confirmed.
+    // What a touch asks of the mainframe, which doesn't do it. Questions are confirmed, but for a number or a name: there
+    // the present one is shown.
     static std::string sentBy(const ZafRegionStruct& button, peer::Mainframe& mainframe)
     {
         mainframe.refusesCommands = true;
         mainframe.takeCommands();
         screen::tap((button.left + button.right) / 2, (button.top + button.bottom) / 2);
         taskDelay(SHORT);
-        for (int questions = 0; questions < 2 && !isPage() && hand::canTouch("OK"); ++questions)
+        for (int questions = 0; questions < 2 && !isPage() && hand::canTouch("OK") && !hand::sees("BS"); ++questions)
             hand::touch("OK");
         mainframe.refusesCommands = false;
         std::istringstream sent(mainframe.takeCommands());
