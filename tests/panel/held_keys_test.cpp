@@ -345,6 +345,12 @@ void showThirdPage()
     panelState().chosen.auxMemoDelegation = 2;
 }
 
+void showNamesOfThirdLevel()
+{
+    shiftByOwnKeys();
+    panelState().chosen.xBarInputLevel[3] = 2;
+}
+
 void keepMenus() { panelState().personal->transiMEToSPDelegationEnabled = 0; }
 
 std::ostream& operator<<(std::ostream& out, const Case& one) { return out << one.name; }
@@ -358,6 +364,7 @@ constexpr Case CASES[] = {
     {"FarSideAndAPage", 16, "+4042 40ee -4042 40ee", "4042 40ee 40ee"},
     {"FarSideAndARouter", 16, "+4042 40ec -4042 40ec", "4042 40ec 40ec"},
     {"FarSideAndALevel", 16, "+4044 40eb -4044", "4044 40eb", shiftByOwnKeys},
+    {"ShiftKeyOfARowAndThatOfTheNames", 18, "+30de 30ea -30de", "30ea", showNamesOfThirdLevel},
     {"SplitAndAPage", 16, "+020e 4043 40ee -020e 40ee", "020e 4043 40ee 40ee"},
     {"SplitAndAnotherKeyer", 16, "1217 4043 +120e 1218 -120e", "1217 4043 120e 1218"},
     {"LoopOfARowThatTurnsToAnotherMe", 31, "+2107 5b0a -2107", "2107 5b0a", keepMenus},

@@ -311,6 +311,7 @@ void CExtraGroup::ShowExtraMenu(bool on)
         return;
     on ? openTextMenu() : closeTextMenu();
     isMenuOpen = on;
+    isDurationKeyAlone = false;
     if (on)
         return;
     TControlPanel& chosen = panelState().chosen;

@@ -72,6 +72,7 @@ public:
     // On panels with a menu a held duration key asks whose duration shall be entered: such keys blink, and the one that
     // is pressed opens its entry on this keypad. Null: none is held.
     static CExtraGroup* thatAsks();
+    bool isDurationKeyAlone = false;  // since it was pressed, it has opened nothing else
 
     int duration = 0;   // as it is entered
     u8 macroPause = 0;  // likewise, in tenths of a second

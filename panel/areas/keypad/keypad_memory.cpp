@@ -132,10 +132,11 @@ static void relocate(const Pad& keypad, const Touch& touch)
 }
 
 // Held, the key opens the durations of transitions, and the text menu; alone it opens that of the memory.
-static void openDuration(const Pad& keypad, const Touch& touch)
+static void openDuration(Pad& keypad, const Touch& touch)
 {
-    const bool isAlone = panelState().chosen.transDuration[keypad.row] == Pad::NO_DURATION && !keypad.isTextMenuOpen();
-    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr && touch.value == 0 && isAlone)
+    if (touch.value != 0)
+        keypad.isDurationKeyAlone = true;
+    else if (RegisterEntry* const entry = entryOf(touch); entry != nullptr && keypad.isDurationKeyAlone)
         entry->press(Entry::TIME);
 }
 

@@ -65,6 +65,7 @@ void CExtraGroup::SetTransDur(u8 timed)
 {
     if (!IsGroupEnabled() || isMenuOpen)
         return;
+    isDurationKeyAlone = false;
     u8& shown = panelState().chosen.transDuration[row];
     const bool closes = timed == NO_DURATION || timed == shown;
     if (!closes)

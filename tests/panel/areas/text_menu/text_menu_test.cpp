@@ -37,6 +37,19 @@ INSTANTIATE_TEST_SUITE_P(On, TextMenu, testing::Values(16, 20, 30));
 
 }  // namespace
 
+TEST_P(TextMenu, LeavesTheMemorysTimeAsItIs)
+{
+    work([&](peer::Mainframe& mainframe) {
+        press(Pad::DURATION_KEY);
+        hold(padKey(Pad::DURATION_KEY));
+        press(Pad::STORE);
+        press(Pad::EDIT);
+        mainframe.takeCommands();
+        release(padKey(Pad::DURATION_KEY));
+        EXPECT_EQ(mainframe.takeCommands(), "") << "the key was held for the menu";
+    });
+}
+
 TEST_P(TextMenu, LocksAndUnlocksThePanel)
 {
     work([&](peer::Mainframe& mainframe) {
