@@ -135,6 +135,37 @@ TEST_P(AuxKeys, LightTheKeyOfTheBusThatIsChosen)
     });
 }
 
+// Of the panels that have such displays.
+TEST_P(AuxKeys, NameBesideTheKeyWhatItsBusCarries)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr Address FIRST = 0x4020, CHOSEN = 0x4050;
+        const auto keys = inLine(electronics::AUX, CHOOSE_LINE, Kind::key);
+        int named = 0;
+        if (GetParam().switches != WITH_EXTENDED_AUX)
+            return;
+        for (int target = 0; target < CAUXGroup::EXTERNAL_1; ++target) {
+            const CXBarGroup::Bus bus = CAUXGroup::busAt(target);
+            if (CAUXGroup::withSource(target, false) != target || bus.kw == 0 ||
+                CDataBase::GetInstance()->GetEntryMsgTarget(bus.object) == nullptr)
+                continue;
+            mainframe.set(bus.object, bus.kw, Stored<u32>(1 + target % 90));
+            panelState().chosen.auxBusDelegation = static_cast<u8>(target);
+            look();
+            drawNames();
+            const auto key = std::ranges::find(keys, nameOf(Kind::line, AUX_LINE),
+                                               [](Address any) { return nameOf(Kind::key, any); });
+            if (key == keys.end())
+                continue;
+            EXPECT_EQ(text(static_cast<Address>(FIRST + (key - keys.begin()))), text(CHOSEN))
+                << std::hex << "0x" << *key;
+            EXPECT_NE(text(CHOSEN), "    ");
+            ++named;
+        }
+        EXPECT_GT(named, 50);
+    });
+}
+
 TEST_P(AuxKeys, TellBesideTheKeyThatItsBusIsOnAir)
 {
     work([&](peer::Mainframe&) {
@@ -496,5 +527,34 @@ TEST_P(EveryDelegation, HasWhatASoftKeySetsBackBesideIt)
             }
         }
         EXPECT_EQ(values, 12);
+    });
+}
+
+// The keypad drives a machine: what a digit has asked for lights that digit alone, while the machine does it. A still
+// picture lights none.
+TEST_P(EveryDelegation, LightsTheDigitOfWhatTheMachineDoes)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr int MACHINES = 7, DIGITS = 10, STILL = 5;
+        panelState().chosen.numPad[0].selected = MACHINES;
+        look();
+        int motions = 0;
+        for (int digit = 0; digit < DIGITS; ++digit) {
+            mainframe.takeCommands();
+            press(padKey(digit));
+            const std::string sent = mainframe.takeCommands();
+            std::smatch parts;
+            if (!std::regex_search(sent, parts, std::regex("set (\\w+) 65 = (\\d+)")) || digit == STILL)
+                continue;
+            for (const TCmdDestObj object : mainframe.objects())
+                if (CDataBase::GetInstance()->GetEntryMsgTarget(object)->GetName() == parts[1].str())
+                    mainframe.set(object, CVqVtrDev::TapeMotion, static_cast<u8>(std::stoi(parts[2])));
+            constexpr int SHORT = 4;
+            taskDelay(SHORT);
+            for (int other = 0; other < DIGITS; ++other)
+                EXPECT_EQ(panelLamps().GetLamp(padKey(other)) != Dark, other == digit) << other << " after " << sent;
+            ++motions;
+        }
+        EXPECT_EQ(motions, 7);
     });
 }
