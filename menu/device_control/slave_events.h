@@ -20,7 +20,7 @@ public:
     void Poll() override;
 
 private:
-    CYMSlaveEventDispatcher() : CYMPublisher(PUBLISHER_SLAVE_EVENTS), ZafDevice(E_MOUSE, D_ON) {}
+    CYMSlaveEventDispatcher() : CYMPublisher(PUBLISHER_SLAVE_EVENTS), ZafDevice(D_ON) {}
 };
 
 class CYMPanelLink;

@@ -32,7 +32,7 @@ public:
     void Poll() override;
 
 private:
-    CYMMsgDispatcher() : CYMPublisher(PUBLISHER_CHANGES), ZafDevice(E_MOUSE, D_ON) {}
+    CYMMsgDispatcher() : CYMPublisher(PUBLISHER_CHANGES), ZafDevice(D_ON) {}
     void TakeMarks();
 
     Change m_change;

@@ -41,7 +41,7 @@ ZafEventType ZafDevice::Event(const ZafEventStruct& event)
     return m_state;
 }
 
-ZafTimer::ZafTimer(ZafEventType state, int ms) : ZafDevice(0, state) { SetInterval(ms); }
+ZafTimer::ZafTimer(ZafEventType state, int ms) : ZafDevice(state) { SetInterval(ms); }
 
 void ZafTimer::SetInterval(int ms)
 {

@@ -16,7 +16,7 @@ class ZafScreenDisplay;
 // Polled in every pass, whatever its state. Belongs to whoever made it.
 class ZafDevice {
 public:
-    ZafDevice(int type, ZafEventType state) : m_type(type), m_state(state) {}
+    explicit ZafDevice(ZafEventType state) : m_state(state) {}
     ZafDevice(const ZafDevice&) = delete;
     ZafDevice& operator=(const ZafDevice&) = delete;
     virtual ~ZafDevice();
@@ -33,12 +33,10 @@ public:
     virtual ZafEventType SetDeviceState(ZafEventType state) { return m_state = state; }
 
     ZafEventType DeviceState() const { return m_state; }
-    int DeviceType() const { return m_type; }
     void SetStringID(const char* id) { m_stringID = id ? id : ""; }
     const char* StringID() const { return m_stringID.c_str(); }
 
 private:
-    int m_type;
     ZafEventType m_state;
     std::string m_stringID;
 };

@@ -60,13 +60,11 @@ ZafButton::ZafButton(const ZafButton& other)
       m_function(other.m_function),
       m_value(other.m_value),
       m_type(other.m_type),
-      m_depth(other.m_depth),
       m_horizontal(other.m_horizontal),
       m_vertical(other.m_vertical),
       m_send(other.m_send),
       m_repeats(other.m_repeats),
-      m_onDown(other.m_onDown),
-      m_toggling(other.m_toggling)
+      m_onDown(other.m_onDown)
 {
     SetStringData(copyOf(other.m_text));
     SetBitmapData(copyOf(other.m_bitmap));

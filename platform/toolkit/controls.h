@@ -27,8 +27,6 @@ public:
     bool SetAutoRepeatSelection(bool repeat) { return m_repeats = repeat; }
     // Selected at the press and not at the release.
     bool SetSelectOnDownClick(bool down) { return m_onDown = down; }
-    bool SetAllowToggling(bool toggling) { return m_toggling = toggling; }  // without effect
-    int SetDepth(int depth) { return m_depth = depth; }                     // without effect
 
     bool Depressed() const;  // finger down and inside
     int ButtonType() const { return m_type; }
@@ -65,10 +63,10 @@ private:
     UserFunction m_function;
     std::unique_ptr<ZafRepeater> m_timer;  // while an auto-repeat button is held
     long m_value = 0;
-    int m_type, m_depth = 1;
+    int m_type;
     ZafHzJustify m_horizontal = hzCenter;
     ZafVtJustify m_vertical = vtCenter;
-    bool m_send = false, m_repeats = false, m_onDown = false, m_toggling = false;
+    bool m_send = false, m_repeats = false, m_onDown = false;
     bool m_inside = false;     // of the touch that began here
     bool m_atRelease = false;  // that touch has selected nothing yet
 };

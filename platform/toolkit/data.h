@@ -94,7 +94,6 @@ public:
     // With ON_CHANGE among the flags it is called with ON_CHANGE after each change.
     void AddReceiver(const void* who, std::function<int(int flags)> changed, int flags);
     void RemoveReceiver(const void* who);
-    int Receivers() const { return static_cast<int>(m_receivers.size()); }
 
     // What a widget does when it gives its data back: no longer a receiver, and deleted if nobody else needs it.
     static void Release(ZafData* data, const void* who);
@@ -168,11 +167,6 @@ public:
     // The current value is limited to the range.
     ZafScrollData(long minimum, long maximum, long current, long delta, long showing);
 
-    long Minimum() const { return m_scroll.minimum; }
-    long Maximum() const { return m_scroll.maximum; }
-    long Current() const { return m_scroll.current; }
-    long Delta() const { return m_scroll.delta; }
-    long Showing() const { return m_scroll.showing; }
     const ZafScrollStruct& Scroll() const { return m_scroll; }
 
     // These tell every receiver once.

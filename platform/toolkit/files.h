@@ -18,7 +18,6 @@ public:
     int Seek(long offset, int from);
     // The number of bytes read, fewer at the end of the file.
     int Read(void* bytes, int count);
-    int ReadData(void* bytes, int count) { return Read(bytes, count); }
 
 private:
     FILE* m_file;

@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <utility>
 
+static constexpr int RECORD_HEIGHT = 30;
+
 // --- record ---
 
 ZafTableRecord::ZafTableRecord(int width, int height) : ZafWindow(0, 0, width, height) {}
@@ -32,20 +34,6 @@ ZafWindowObject* ZafTableRecord::Add(ZafWindowObject* child, ZafWindowObject* po
 ZafTable::ZafTable(int left, int top, int width, int height) : ZafWindow(left, top, width, height) {}
 
 ZafTable::~ZafTable() = default;
-
-int ZafTable::SetRecordHeight(int height)
-{
-    m_recordHeight = std::max(height, 1);
-    Refill(0);
-    return m_recordHeight;
-}
-
-bool ZafTable::SetGrid(bool grid)
-{
-    if (std::exchange(m_grid, grid) != grid)
-        Redraw();
-    return grid;
-}
 
 void ZafTable::SetVirtualRecord(ZafTableRecord* record)
 {
@@ -88,7 +76,7 @@ void ZafTable::Repopulate(long offset)
 
 int ZafTable::ClientHeight() const { return Region().Height() - (Bordered() ? 2 * ClientOrigin().line : 0); }
 
-int ZafTable::Rows() const { return std::max(ClientHeight() / m_recordHeight, 1); }
+int ZafTable::Rows() const { return std::max(ClientHeight() / RECORD_HEIGHT, 1); }
 
 void ZafTable::SetMaxOffset(long offset)
 {
@@ -137,7 +125,7 @@ void ZafTable::Refill(long changed)
 {
     if (OnScreen() && m_template) {
         const ZafReference<> self(this);
-        const long partly = (ClientHeight() + m_recordHeight - 1) / m_recordHeight;
+        const long partly = (ClientHeight() + RECORD_HEIGHT - 1) / RECORD_HEIGHT;
         const long end = std::min(m_topOffset + partly - 1, m_maxOffset);
         ZafList::Walk walk(Children());
         while (auto* record = static_cast<ZafTableRecord*>(walk.Next()))
@@ -150,8 +138,8 @@ void ZafTable::Refill(long changed)
                 next = static_cast<ZafTableRecord*>(next->Next());
             else
                 record = static_cast<ZafTableRecord*>(Add(MakeRecord(row).release(), next));
-            const int top = static_cast<int>(row - m_topOffset) * m_recordHeight;
-            record->SetRegion({0, top, record->Region().Width() - 1, top + m_recordHeight - 1});
+            const int top = static_cast<int>(row - m_topOffset) * RECORD_HEIGHT;
+            record->SetRegion({0, top, record->Region().Width() - 1, top + RECORD_HEIGHT - 1});
         }
     }
     ZafEventStruct data(S_VSCROLL_SET);

@@ -26,8 +26,6 @@ public:
     ZafTable(int left, int top, int width, int height);
     ~ZafTable() override;
 
-    int SetRecordHeight(int height);  // 30
-    bool SetGrid(bool grid);          // none
     // Takes the template over. Cells may still be added to it.
     void SetVirtualRecord(ZafTableRecord* record);
 
@@ -68,6 +66,4 @@ private:
 
     std::unique_ptr<ZafTableRecord> m_template, m_spare;
     long m_maxOffset = -1, m_topOffset = 0;
-    int m_recordHeight = 30;
-    bool m_grid = false;
 };

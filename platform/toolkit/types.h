@@ -152,13 +152,6 @@ enum ZafEventCode : ZafEventType {
 struct ZafEventStruct {
     ZafEventStruct(ZafEventType eventType = 0, long eventValue = 0) : type(eventType), value(eventValue) {}
 
-    // E_MOUSE for pointer events, raw or logical; else 0.
-    ZafEventType InputType() const
-    {
-        const bool pointer = type == E_MOUSE || (type >= L_MOVE && type <= L_END_SELECT && type != L_SELECT);
-        return pointer ? ZafEventType{E_MOUSE} : 0;
-    }
-
     ZafEventType type;
     u32 rawCode = 0, modifiers = 0;
     long value;

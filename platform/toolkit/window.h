@@ -131,7 +131,6 @@ public:
 
     virtual bool SetSupportObject(bool support);
     bool SupportObject() const { return m_support; }
-    int RegionType() const { return m_regionType; }
     // 0 keeps the region; with 2 the object takes its parent's MaxRegion at S_SIZE.
     void SetRegionType(int type) { m_regionType = type; }
     // What a child may fill: the whole client area.

@@ -155,7 +155,7 @@ void setLamp(int button, bool isOn)
 // Looks in every pass whether another page is due: then no handler runs, unless a dialog does.
 class CYMenuHome::Watch : public ZafDevice {
 public:
-    explicit Watch(CYMenuHome& newHome) : ZafDevice(E_MOUSE, D_ON), home(newHome) { eventManager().Add(this); }
+    explicit Watch(CYMenuHome& newHome) : ZafDevice(D_ON), home(newHome) { eventManager().Add(this); }
     void Poll() override { home.Look(); }
 
 private:

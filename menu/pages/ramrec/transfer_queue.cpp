@@ -73,7 +73,7 @@ CYMRamTransferHandler* CYMRamTransferHandler::GetInstance()
     return one;
 }
 
-CYMRamTransferHandler::CYMRamTransferHandler() : ZafDevice(E_MOUSE, D_ON)
+CYMRamTransferHandler::CYMRamTransferHandler() : ZafDevice(D_ON)
 {
     CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::EACH_CHANGE);
     ZafWindowObject::eventManager->Add(this);

@@ -17,7 +17,7 @@ constexpr int SECOND = 200;
 // Runs what a test wants of the queue in the menu's task.
 class InMenu : public ZafDevice {
 public:
-    InMenu() : ZafDevice(E_MOUSE, D_ON) { ZafWindowObject::eventManager->Add(this); }
+    InMenu() : ZafDevice(D_ON) { ZafWindowObject::eventManager->Add(this); }
     ~InMenu() override { ZafWindowObject::eventManager->Subtract(this); }
     void operator()(std::function<void()> newJob)
     {

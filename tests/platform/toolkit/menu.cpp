@@ -99,7 +99,7 @@ void tap(int x, int y)
     lift(x, y);
 }
 
-Operator::Operator(std::vector<std::function<void()>> steps) : ZafDevice(0, D_ON), m_steps(std::move(steps))
+Operator::Operator(std::vector<std::function<void()>> steps) : ZafDevice(D_ON), m_steps(std::move(steps))
 {
     ZafWindowObject::eventManager->Add(this);
 }
