@@ -117,6 +117,7 @@ TEST_F(Applications, AreRenamedAndDeletedOnTheStick)
 {
     operate([&](peer::Mainframe&) {
         put("News"), put("Show"), put("GAMES");
+        put("K\xC3\xBC\x63he");  // from a PC
         open(MID_CONFIG_APPLI_CONTROL);
         plug(true);
         hand::touch("Show");
@@ -131,6 +132,10 @@ TEST_F(Applications, AreRenamedAndDeletedOnTheStick)
         EXPECT_FALSE(hand::sees("GALA")) << hand::screen();
         EXPECT_TRUE(hand::sees("News"));
         EXPECT_FALSE(hand::canTouch("Load") || hand::canTouch("Delete")) << "nobody has chosen another one";
+        hand::touch("K\xFC\x63he");
+        hand::touch("Delete");
+        hand::touch("OK");
+        EXPECT_FALSE(hand::sees("K\xFC\x63he")) << hand::screen();
         plug(false);
         EXPECT_FALSE(hand::canTouch("Save"));
         EXPECT_FALSE(hand::sees("News"));
