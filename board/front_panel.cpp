@@ -34,18 +34,17 @@ void check(bool isThere, const char* what, int address, Kind kind)
     printErr("this panel has no %s 0x%04x, but%s\n", what, address, others.empty() ? " none at all" : others.c_str());
 }
 
-// As long as a finger needs, and until the panel has read the key: on a busy machine that takes longer. So the next line
-// finds the key as this one has left it.
+// On a busy machine it takes a while until the panel has read the key. From then on it stays for as long as a finger
+// needs, so that what follows isn't taken for a contact that bounces.
 bool touch(int key, bool isDown)
 {
     constexpr int FINGER_TICKS = 10, LONGEST_TICKS = 2000;
     const bool isThere = frontPanel().key(Address(key), isDown);
     check(isThere, "key", key);
-    for (int ticks = 0; isThere && ticks < LONGEST_TICKS; ++ticks) {
-        if (ticks >= FINGER_TICKS && !frontPanel().isUnread(Address(key)))
-            break;
+    for (int ticks = 0; ticks < LONGEST_TICKS && frontPanel().isUnread(Address(key)); ++ticks)
         taskDelay(1);
-    }
+    if (isThere)
+        taskDelay(FINGER_TICKS);
     return isThere;
 }
 
