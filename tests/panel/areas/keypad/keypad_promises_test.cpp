@@ -47,8 +47,9 @@ constexpr int A_DIGIT = -1;
 
 // --- what a line promises ------------------------------------------------------------------------------------------------
 
-// $1 is the first number in the lines, and $2 the second; to the ten of a bank, a digit is added. A % in place of the $
-// stands for the number as a byte, an & for that of a still. Where a key only moves the keypad, the promise is that of the next lines, after >.
+// $1 is the first number in the lines, and $2 the second; to the ten of a bank, a digit is added. In place of the $, a %
+// writes the number as a byte, & as a still's value, and # as a still's bytes. Where a key only moves the keypad, the
+// promise is that of the next lines, after >.
 struct Promise {
     Pad::Mode mode;
     Layout layout;
@@ -94,22 +95,29 @@ const Promise PROMISES[] = {
     {Pad::MACROS,    both,         "Delete\\? (\\d\\d).*",         {Pad::ENTER},            ">Macro B?$1\\|"},
 
     {Pad::RECORDER,  both,         "STOR\\? (\\d+).*",             {Pad::ENTER},            " 17 = &1\n"},
-    {Pad::RECORDER,  both,         "CLEAR\\? (\\d+).*",            {Pad::ENTER},            " 18 = %1 80\n"},
+    {Pad::RECORDER,  both,         "CLEAR\\? (\\d+).*",            {Pad::ENTER},            " 18 = #1\n"},
     {Pad::RECORDER,  both,         ".*\\|Rcl (\\d+).*",            {Pad::CUT},              " 16 = &1\n"},
     // clang-format on
 };
 
+std::string written(char sign, int number, bool isShown)
+{
+    const int still = 0x8000 + number;
+    char text[16];
+    if (sign == '#')
+        std::snprintf(text, sizeof text, "%02x %02x", still & 0xFF, still >> 8);
+    else
+        std::snprintf(text, sizeof text, isShown ? "%02d" : sign == '%' ? "%02x" : "%d", sign == '&' ? still : number);
+    return text;
+}
+
 std::string filled(std::string text, const std::vector<int>& numbers)
 {
     for (std::size_t i = 0; i < numbers.size(); ++i)
-        for (const auto& [sign, format] : {std::pair{'$', "%d"}, std::pair{'%', "%02x"}, std::pair{'&', "%d"}}) {
-            constexpr int STILLS = 0x8000;
-            char number[16];
-            std::snprintf(number, sizeof number, text.starts_with('>') ? "%02d" : format,
-                          numbers[i] + (sign == '&' ? STILLS : 0));
+        for (const char sign : {'$', '%', '&', '#'}) {
             const std::string place = sign + std::to_string(i + 1);
             for (std::size_t at; (at = text.find(place)) != std::string::npos;)
-                text.replace(at, place.size(), number);
+                text.replace(at, place.size(), written(sign, numbers[i], text.starts_with('>')));
         }
     return text;
 }
