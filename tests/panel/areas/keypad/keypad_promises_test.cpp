@@ -190,7 +190,8 @@ protected:
     }
 
     // What the lines promised of the key and didn't keep. A shift key changes what others do, so it isn't asked then. A key
-    // that comes too late may do nothing, or to what is recalled what it was meant to do to the one before.
+    // that comes too late may do nothing, or to what is recalled what it was meant to do to the one before. What is locked
+    // stays as it is, and the keypad says so.
     static std::string broken(int key, bool isLate, const std::string& before, const std::string& commands,
                               const std::string& after)
     {
@@ -212,7 +213,8 @@ protected:
             const bool isLine = wanted.starts_with('>');
             const bool isKept = isLine ? std::regex_match(after, std::regex(wanted.substr(1)))
                                        : std::regex_search(commands, std::regex(wanted));
-            if (!isKept && !(isLate && commands.empty()))
+            const bool isRefused = commands.empty() && (isLate || after.ends_with("|LOCKED"));
+            if (!isKept && !isRefused)
                 return '"' + before + "\", then key " + std::to_string(key) + ": " + commands + "-> " + after;
         }
         return "";
