@@ -9,6 +9,7 @@
 #include "com/core/database.h"
 #include "com/core/tasks.h"
 #include "com/system/system.h"
+#include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/areas/section.h"
 #include "panel/areas/transition/key_functions.h"
 #include "panel/hardware/lamps.h"
@@ -629,7 +630,10 @@ TEST_P(Names, AreGivenToEachKeyAndOnceInALine)
         for (const Address key : frontPanel().fitted(Kind::key)) {
             const std::string name = nameOf(Kind::key, key);
             EXPECT_TRUE(!name.empty() || mayBeFree(key) || GetParam().change != asItComes) << std::hex << "0x" << key;
-            const bool mayRepeat = name.empty() || inputOf(name) >= 0 || name.starts_with("GPO") || name == "0";
+            const bool isSource = inputOf(name) >= 0;
+            const bool isOfBus = isSource && (key & 0x3F) < CXBarGroup::KEYS;  // the others stand apart
+            EXPECT_TRUE(!isOfBus || !lineOf(key).empty()) << name << std::hex << " at 0x" << key << ": of which bus?";
+            const bool mayRepeat = name.empty() || isSource || name.starts_with("GPO") || name == "0";
             if (mayRepeat)
                 continue;
             const auto [other, isNew] = keys.emplace(std::to_string(firstOfLine(key)) + ' ' + name, key);
