@@ -10,6 +10,7 @@
 #include "platform/net/net.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <deque>
 #include <optional>
 
@@ -154,8 +155,13 @@ static int copyArchive(std::string_view type, std::string_view unitPath, const c
     io::Descriptor file(io::open(local.c_str(), isStored ? O_RDONLY : O_WRONLY | O_CREAT));
     if (file < 0)
         return ERROR;
-    if (appTFTPCopy(host, remote.c_str(), isStored ? "put" : "get", file, REPEATS, PAUSE_TICKS,
-                    [&] { return hasKeeperGone(remote, host); }) == OK)
+    // A panel that takes no parts any more says so. Who went on trying would bring his to the next application that it
+    // saves, and tell an end that is not the one of that.
+    const auto isUseless = [&] {
+        const bool isLate = isStored && errno == ENOENT && remote.starts_with(STORE_ARCHIVES);
+        return isLate || hasKeeperGone(remote, host);
+    };
+    if (appTFTPCopy(host, remote.c_str(), isStored ? "put" : "get", file, REPEATS, PAUSE_TICKS, isUseless) == OK)
         return file.close();
     io::ioctl(file, FIODISCARD);
     return ERROR;

@@ -158,9 +158,10 @@ bool Open::open(std::string_view name, int flags)
     if (!asserted(driver != nullptr, "FALSE"))
         return false;
     if (driver->Open(mode, device->lastName.c_str()) != OK) {
-        if (!driver->OpenFailedIsOk())
+        const bool isGone = driver->OpenFailedIsOk();
+        if (!isGone)
             SYSTEM_ERROR("spec. filedriver Open() failure!");
-        errno = EACCES;
+        errno = isGone ? ENOENT : EACCES;
         return false;
     }
     isHeaderWhole = !file.hasHeader;

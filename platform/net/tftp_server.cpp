@@ -95,7 +95,10 @@ struct Request {
         if (!transfer.receiveWhole(tftp::packet(tftp::ACKNOWLEDGE, 0), whole))
             return;
         if (io::writeWhole(file.c_str(), whole) != 0)
-            return transfer.refuse(errno == ENOSPC ? tftp::DISK_FULL : tftp::DENIED, "it is not taken");
+            return transfer.refuse(errno == ENOSPC   ? tftp::DISK_FULL
+                                   : errno == ENOENT ? tftp::NOT_FOUND
+                                                     : tftp::DENIED,
+                                   "it is not taken");
         transfer.acknowledgeLast();
         from.done();
         transfer.linger();

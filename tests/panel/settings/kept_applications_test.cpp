@@ -232,6 +232,10 @@ TEST_F(KeptApplications, TakeNoPartThatComesLate)
         const Files files = disk->files();
         EXPECT_EQ(carryOut(Store::LoadApplication), LOADED);
         EXPECT_EQ(copy("/appfiles/upk", "/cpStore/upk.cp1"), ERROR);
+        const s64 start = ticksUp();
+        EXPECT_EQ(saveArchive("upk", "/cpStore/cp1\\", net::dotted(CIPAddress::GetInstance()->MyAddress()).c_str()),
+                  ERROR);
+        EXPECT_LT(ticksSince(start), 20) << "its end would count for what is saved next";
         EXPECT_EQ(io::writeWhole("/devFiles/devices.ini", "[Devices]\r\n"), ERROR);
         EXPECT_TRUE(isSame(disk->files(), files));
     });
