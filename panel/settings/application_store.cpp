@@ -157,6 +157,7 @@ std::vector<std::string> CAppArchiveCPStoreSupport::storedApplications() const
 // Each device tells this panel how it gets on and how it has ended.
 void CAppArchiveCPStoreSupport::hear(Arg kw, Arg device, Arg isGood)
 {
+    copying.toldAt[static_cast<u32>(device)] = ticksUp();
     if (kw == copying.endKw) {
         copying.ended.insert(static_cast<u32>(device));
         copying.isGood &= isGood != 0;
@@ -183,7 +184,7 @@ bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw,
         copying.endKw = endKw;
         CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(commands, CCommandComposer::ROOM, TO_MAINFRAME);
     }
-    for (int silence = 0; copying.endKw != 0 && !hasEnded(silence);) {
+    for (int silence = 0; copying.endKw != 0 && !hasEnded();) {
         silence = semTake(news, sysClkRateGet()) == OK ? 0 : silence + 1;
         if (silence == SILENCE_SECONDS)
             giveUp(endKw);
@@ -198,6 +199,15 @@ void CAppArchiveCPStoreSupport::giveUp(u8 endKw)
         return;
     copying.endKw = 0;
     semGive(news);
+}
+
+// Each tells of every file that it brings.
+bool CAppArchiveCPStoreSupport::isSilent(u32 device) const
+{
+    constexpr int PATIENCE_SECONDS = 10;
+    const auto told = copying.toldAt.find(device);
+    const s64 last = told != copying.toldAt.end() ? told->second : copying.begunAt;
+    return ticksSince(last) >= PATIENCE_SECONDS * sysClkRateGet();
 }
 
 // They are the mainframe and this panel.
@@ -249,7 +259,7 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
         BREAK);
     std::string devices;
     io::readWhole((path + "/devices.ini").c_str(), devices);
-    const auto hasEnded = [&](int) { return !copying.isGood || (haveBothEnded() && latePanel(devices) == 0); };
+    const auto hasEnded = [&] { return !copying.isGood || (haveBothEnded() && latePanel(devices) == 0); };
     const auto always = [] { return true; };
     const bool isLoaded = carryOut(command, CAppControl::LoadAppliReady, always, hasEnded);
     const u32 late = copying.isGood && haveBothEnded() ? latePanel(devices) : 0;
@@ -279,7 +289,8 @@ static bool isWhole(const std::string& application)
 void CAppArchiveCPStoreSupport::leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application) const
 {
     const auto isDead = [&](u32 panel) {
-        return !copying.ended.contains(panel) && std::ranges::count(panels, panel, &TDEVICE_INFO::ipAddr) != 0 &&
+        return !copying.ended.contains(panel) && isSilent(panel) &&
+               std::ranges::count(panels, panel, &TDEVICE_INFO::ipAddr) != 0 &&
                !CDeviceTable::GetInstance()->DeviceExists(panel);
     };
     const std::string path = application + "/devices.ini";
@@ -317,9 +328,8 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const 
         add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(draft));
         add(commands, AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
         const auto panels = CDeviceTable::GetInstance()->GetDevices(DEV_PANEL);
-        const auto haveAllEnded = [&](int silence) {
-            constexpr int PATIENCE_SECONDS = 10;  // each tells of every file that it brings
-            if (silence >= PATIENCE_SECONDS && haveBothEnded())
+        const auto haveAllEnded = [&] {
+            if (haveBothEnded())
                 leaveOutDead(panels, draft);
             return haveBothEnded() && devicesOf(draft).size() <= copying.ended.size();
         };

@@ -7,6 +7,7 @@
 #include "platform/kernel/kernel.h"
 
 #include <functional>
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -52,6 +53,7 @@ private:
     void deleteApplication(const std::string& name);
     template <class Condition>
     bool carryOut(std::span<const u8> commands, u8 endKw, const MakesSense& makesSense, Condition hasEnded);
+    bool isSilent(u32 device) const;
     bool haveBothEnded() const;
     u32 latePanel(const std::string& devices) const;
     void leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application) const;
@@ -63,6 +65,8 @@ private:
         u8 endKw = 0;         // of the report that a device has ended; 0: there is none
         std::set<u32> ended;  // the addresses of those
         bool isGood = true;   // nobody has told a failure
+        s64 begunAt = ticksUp();
+        std::map<u32, s64> toldAt{};  // when each has told something last
     };
 
     std::string base, current;

@@ -278,7 +278,7 @@ TEST_F(KeptApplications, AreSavedSoonAfterAnotherPanelHasDiedWhileItSaved)
     constexpr u16 PING_PORT = 20249;
     live([&](peer::Mainframe& mainframe) {
         const u32 dead = net::inet_addr("10.1.2.77");
-        const Neighbour panel(2, "10.1.2.77");
+        Neighbour panel(2, "10.1.2.77");
         const auto announce = [&](u32 address) {
             panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::IAmReady, std::array<u8, 6>{}, address, u8{0x1F},
                       std::string_view("Other"), mainframe.address, u32{0}, u8{0});
@@ -313,7 +313,10 @@ TEST_F(KeptApplications, AreSavedSoonAfterAnotherPanelHasDiedWhileItSaved)
         plug({});
         panel.say(AC_EVENT, CSystem::ADDRESS, CSystem::StorePanelApplication, mainframe.address, dead, dead, u8{0},
                   u8{1}, std::string_view("/bd/appli/its"), std::string_view("its"));
+        panel.partner = setup.address;
+        panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::ConnectMF, dead, u8{0x1F}, std::string_view("Other"));
         taskDelay(10);
+        ASSERT_EQ(mainframe.panelAddresses().size(), 2u) << "the mainframe hasn't noticed it";
         const s64 start = ticksUp();
         EXPECT_EQ(carryOut(Store::StoreApplication), STORED);
         EXPECT_LT(ticksSince(start), 15 * SECOND);
