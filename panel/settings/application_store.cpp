@@ -246,7 +246,7 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
     const std::string path = pathOf(name);
     if (!io::exists(path)) {
         io::printf("%s does not exist.\n", path.c_str());
-        return;
+        return reportEnd(CAppControl::LoadAppliReady, "Application load failed!");
     }
     current = name;
     SetApplicationDir(path, false);

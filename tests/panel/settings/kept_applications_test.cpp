@@ -172,6 +172,7 @@ TEST_F(KeptApplications, GoToThePanelsThatAreListed)
 {
     live([&](peer::Mainframe&) {
         plug({});
+        EXPECT_EQ(carryOut(Store::LoadApplication), LOAD_FAILED) << "it has gone while the operator was asked";
         ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
         const std::string list = "appli/show/devices.ini", part = "appli/show/cp1",
                           own = net::dotted(CIPAddress::GetInstance()->MyAddress());
