@@ -229,7 +229,7 @@ constexpr Control bits(Bounds place, const char* text, const char* title, Parm p
 {
     return Control{.kind = Kind::bits, .place = place, .text = text, .parm = parm, .choices = names, .title = title};
 }
-// or opens the keyboard. A "%d" in its title is the number of the value among several.
+// or opens the keyboard.
 constexpr Control text(Bounds place, const char* text, const char* title, Parm parm)
 {
     return Control{.kind = Kind::text, .place = place, .text = text, .parm = parm, .title = title};

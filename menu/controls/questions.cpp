@@ -153,9 +153,6 @@ void CYMMOMenu::Type(const Control& control, const char* text)
     const char* const title = *typed.title ? typed.title : typed.text;
     const auto chosen = [typed](double value) { choose(typed, value); };
     if (typed.kind == Kind::text) {
-        std::string whole = title;
-        if (const std::size_t number = whole.find("%d"); number != std::string::npos)
-            whole.replace(number, 2, std::to_string(typed.parm.index));
         const auto name = [typed](const char* entered) {
             if (typed.behaviour && typed.behaviour->name)
                 typed.behaviour->name(typed, entered);
@@ -163,8 +160,7 @@ void CYMMOMenu::Type(const Control& control, const char* text)
                 CYMParameter(typed.parm).SetTextValue(entered);
         };
         const std::string begin = text != nullptr ? text : parameter.GetTextValue();
-        return AskOperator(WhileAboutTheSame())
-            .TypeText(whole.c_str(), begin.c_str(), typed.number ? typed.number : 256, name);
+        return AskOperator(WhileAboutTheSame()).TypeText(title, begin.c_str(), typed.number ? typed.number : 256, name);
     }
     const auto set = [typed](double timecode) {
         if (typed.behaviour && typed.behaviour->choose)

@@ -52,6 +52,16 @@ void needSlot(Look& button, const Control&)
     button.disabled |= slot < 1 || slot > SLOTS;
 }
 
+// The slot is meant, even if another one is recalled before the answer, but only as long as nobody else stores there.
+void askName(const std::string& what, void (*then)(int slot, const char* name))
+{
+    constexpr int LONGEST = 20;
+    const int slot = takeSlot();
+    const std::string present = nameOf(slot).GetTextValue();
+    askText((what + " User Wipe " + std::to_string(slot)).c_str(), present, LONGEST,
+            [=](const char* name) { then(slot, name); }, [=] { return nameOf(slot).GetTextValue() == present; });
+}
+
 // clang-format off
 template <const Behaviour& slot, int x, int y>
 constexpr Page slots{
@@ -80,27 +90,24 @@ constexpr Page slots{
 
 }  // namespace
 
-u16 selectedSlot() { return static_cast<u16>(slotNow()); }
 void selectOwnSlot() { chosen.begin(); }
 
 const Behaviour recalls{.show = needSlot, .press = [](const Control&) { send(CWipe::PatternNoUser, slotNow()); }};
-const Behaviour renames{.show = needSlot};
-// The slot is meant, even if another one is recalled before the answer, but only as long as nobody else stores there.
+const Behaviour renames{
+    .show = needSlot,
+    .press =
+        [](const Control&) { askName("Rename", [](int slot, const char* name) { nameOf(slot).SetTextValue(name); }); },
+};
 const Behaviour stores{
     .show = needSlot,
     .press =
         [](const Control&) {
-            constexpr int LONGEST = 20;
-            const int slot = takeSlot();
-            const std::string present = nameOf(slot).GetTextValue();
-            const auto store = [=](const char* name) {
+            askName("Store", [](int slot, const char* name) {
                 constexpr int STORING_TICKS = 50;  // nobody tells when it can be named
                 send(CWipe::StoreUserWipe, slot);
                 taskDelay(STORING_TICKS);
                 nameOf(slot).SetTextValue(name);
-            };
-            askText(("Store User Wipe " + std::to_string(slot)).c_str(), present, LONGEST, store,
-                    [=] { return nameOf(slot).GetTextValue() == present; });
+            });
         },
 };
 const Behaviour deletes{

@@ -32,7 +32,6 @@ constexpr CYMPopupElement s_popupWipeDel[]{
     {"Main\nWipe1", "Wipe1", 0, 16}, {"Main\nWipe2", "Wipe2", 0, 17},
     {"Key 1", "Key 1", 1, 24}, {"Key 2", "Key 2", 1, 25}, {"Key 3", "Key 3", 1, 26}, {"Key 4", "Key 4", 1, 27}, {},
 };
-constexpr Parm selected{.type = MOT_WIPE, .kw = CWipe::UserWipeName, .element = selectedSlot};
 
 }  // namespace
 
@@ -89,7 +88,7 @@ const Page CYMenuEditWipe{
         choice({540, 400}, "Matrix", 3).as(choosesPatterns).on(anyPatterns),
 
         event({270, 400}, "Recall", {}).as(recalls).on(userWipes),
-        text({360, 400}, "Rename", "Rename User Wipe %d", selected).upTo(20).as(renames).on(userWipes),
+        event({360, 400}, "Rename", {}).as(renames).on(userWipes),
         event({450, 400}, "Store", {}).as(stores).on(userWipes),
         event({540, 400}, "Delete", {}).as(deletes).on(userWipes),
     },

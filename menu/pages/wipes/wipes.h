@@ -33,7 +33,6 @@ extern const Behaviour choosesPatterns;  // of a button for a page, by its numbe
 
 // --- user wipes ---
 
-u16 selectedSlot();
 void selectOwnSlot();  // the one that the wipe works with
 // What can be done with the selected one.
 extern const Behaviour recalls, renames, stores, deletes;

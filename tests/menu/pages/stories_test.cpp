@@ -190,6 +190,13 @@ TEST(Stories, UserWipe)
         menu.report(WIPE_1, CWipe::PatternNoUser, {7});
         menu.tap("Recall");
         EXPECT_EQ(menu.sent(), "1/10.3(1) 07") << "he has recalled his, so he goes on with what the wipe works with";
+        menu.tap("Rename");
+        EXPECT_TRUE(hand::sees("Rename User Wipe 7"));
+        menu.report(WIPE_1, CWipe::UserWipeName, {7, 3, 'S', 'k', 'y'});
+        EXPECT_FALSE(hand::sees("Rename User Wipe 7")) << "a colleague has stored another one there";
+        menu.tap("Rename");
+        menu.type("Iris");
+        EXPECT_EQ(menu.done(), "1/10.3d(1) 07 04 49 72 69 73");
 
         menu.home().ToggleLiveMode();
         settle(menu.application);
