@@ -109,6 +109,8 @@ bool CAppLoad::load()
     if (!isUnit(job.unit))
         return false;
     bool isGood = asserted(isRunning(job.application), "FALSE") && fetch("", "appli_cp.ini");
+    if (!isGood && hasKeeperGone(job.storageLocation, dotted(job.server).c_str()))
+        return false;  // the panel's keys wait for the end
     isGood &= fetch("state\\", "state_cp.bin");
     if (isGood)
         copyFilesOfObjects(&CVideoObject::LoadApplicationFiles);

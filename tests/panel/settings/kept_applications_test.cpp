@@ -325,6 +325,24 @@ TEST_F(KeptApplications, AreSavedSoonAfterAnotherPanelHasDiedWhileItSaved)
     });
 }
 
+// It had asked all others to load with it. Their keys do nothing until they have loaded, or given up.
+TEST_F(KeptApplications, KeepNobodyFromWorkingWhenAnotherPanelHasDiedWhileItLoaded)
+{
+    constexpr int SECOND = 200;
+    live([&](peer::Mainframe& mainframe) {
+        const u32 dead = net::inet_addr("10.1.2.77");
+        const Neighbour panel(2, "10.1.2.77");
+        panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::IAmReady, std::array<u8, 6>{}, dead, u8{0x1F},
+                  std::string_view("Other"), mainframe.address, u32{0}, u8{0});
+        panel.say(AC_EVENT, CSystem::ADDRESS, CSystem::LoadPanelApplication, mainframe.address, dead, dead, u8{0},
+                  u8{1}, std::string_view("/bd/appli/its"), std::string_view("its"));
+        const s64 start = ticksUp();
+        ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase != OP_NORMAL; }));
+        ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+        EXPECT_LT(ticksSince(start), 12 * SECOND);
+    });
+}
+
 // The panel attaches to the mainframe again, which goes on as it was.
 TEST_F(KeptApplications, AreSavedAsSoonAsThePanelWorksAgain)
 {
