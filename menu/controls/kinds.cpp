@@ -64,11 +64,7 @@ public:
         if (control.kind == Kind::tab)
             SetPressedState(standsFor(control.number, page.GetPage().id) ? PRESSED : PRESSED_BY_FINGER);
     }
-    void ButtonPressed() override
-    {
-        press(control, page);
-        page.updateDisplay();  // what is chosen in the menu alone shows at once
-    }
+    void ButtonPressed() override { press(control, page); }
 
 protected:
     void apply(const Look& now) override
@@ -101,10 +97,8 @@ public:
         for (const CYMPopupElement* element = offered; element && element->text; ++element)
             longest = std::max(longest, ++rows[element->line & 3]);
         constexpr int SCREEN = 6;  // buttons side by side
-        if (longest == 0 || longest > SCREEN) {
-            press(control, page);
-            return page.updateDisplay();
-        }
+        if (longest == 0 || longest > SCREEN)
+            return press(control, page);
         SetElementList(offered);
         ShowFlags();
         m_value = look.value;
@@ -595,11 +589,7 @@ public:
     {
     }
     void update() override { SetDisabled(!table.HasSelected() || lookOf(table.SelectedCell(control.number)).disabled); }
-    void ButtonPressed() override
-    {
-        press(table.SelectedCell(control.number), page);
-        page.updateDisplay();  // what is chosen in the menu alone shows at once
-    }
+    void ButtonPressed() override { press(table.SelectedCell(control.number), page); }
 
 protected:
     void apply(const Look&) override {}

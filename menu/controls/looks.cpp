@@ -168,9 +168,7 @@ void ask(const Control& control)
         choose(control, dialog.table().GetSelectedValue());
 }
 
-}  // namespace
-
-void press(const Control& control, CYMMOMenu& page)
+void carryOut(const Control& control, CYMMOMenu& page)
 {
     if (control.behaviour && control.behaviour->press)
         return control.behaviour->press(control);
@@ -195,4 +193,12 @@ void press(const Control& control, CYMMOMenu& page)
     default:
         return;
     }
+}
+
+}  // namespace
+
+void press(const Control& control, CYMMOMenu& page)
+{
+    carryOut(control, page);
+    page.updateDisplay();  // what is chosen in the menu alone shows at once
 }

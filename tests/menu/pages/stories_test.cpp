@@ -162,7 +162,12 @@ TEST(Stories, UserWipe)
         menu.open(MID_WIPES);
         menu.tap("User\nWipes");
         EXPECT_FALSE(hand::canTouch("Store")) << "in which slot?";
-        menu.tap(305 + 10 + 160 + 30, 40 + 5 + 21 + 80 + 30);  // the seventh
+        const auto touchTheSeventh = [&] { menu.tap(305 + 10 + 160 + 30, 40 + 5 + 21 + 80 + 30); };
+        touchTheSeventh();
+        EXPECT_TRUE(hand::canTouch("Store"));
+        menu.tap("User\nWipes");
+        EXPECT_FALSE(hand::canTouch("Store")) << "he begins again with what the wipe works with";
+        touchTheSeventh();
         EXPECT_EQ(menu.sent(), "");
         menu.tap("Store");
         EXPECT_EQ(hand::sees("Store User Wipe 7"), true);
