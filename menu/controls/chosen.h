@@ -10,6 +10,15 @@
 
 #include <utility>
 
+constexpr s64 LONG_AGO = -1000;  // ticks, also for who asks when the board has just started
+
+// What has turned by itself just now takes no touch: the operator means what he has seen before.
+inline bool isMissed(s64 turnedAt)
+{
+    constexpr int TICKS_TO_LOOK = 100;
+    return ticksSince(turnedAt) < TICKS_TO_LOOK;
+}
+
 class Chosen {
 public:
     Chosen(u32 (*newOfWhat)(), int (*newUsual)()) : ofWhat(newOfWhat), usual(newUsual) {}
@@ -40,13 +49,8 @@ public:
         keep();
         number = newNumber;
     }
-    void begin() { whole = NOTHING; }  // with the usual one
-    // It has gone along just now: what he touches he has chosen before.
-    bool isMissed() const
-    {
-        constexpr int TICKS_TO_LOOK = 100;
-        return ticksSince(ledAt) < TICKS_TO_LOOK;
-    }
+    void begin() { whole = NOTHING; }                    // with the usual one
+    bool isMissed() const { return ::isMissed(ledAt); }  // it has gone along just now
 
 private:
     static constexpr u32 NOTHING = ~u32{0};
@@ -56,5 +60,5 @@ private:
     u32 whole = NOTHING;
     int number = 0, before = 0;
     bool isTouched = false;
-    s64 ledAt = 0;
+    s64 ledAt = LONG_AGO;
 };

@@ -65,7 +65,8 @@ namespace {
 // Lies over a part of its page, and shares the touches there: each is for what the operator sees.
 class Submenu : public ZafGroup {
 public:
-    explicit Submenu(const Bounds& place) : ZafGroup(place.x, place.y, place.width, place.height, "")
+    Submenu(const Bounds& place, s64 newTurnedAt)
+        : ZafGroup(place.x, place.y, place.width, place.height, ""), turnedAt(newTurnedAt)
     {
         SetBackgroundColor(ZAF_CLR_BACKGROUND);
     }
@@ -73,6 +74,13 @@ public:
     {
         return ZafGroup::IsHit(position) && FindMouseObject(position - Region().Corner() - ClientOrigin()) != nullptr;
     }
+    ZafEventType DispatchMouseEvent(const ZafEventStruct& event) override
+    {
+        return isMissed(turnedAt) ? event.type : ZafGroup::DispatchMouseEvent(event);
+    }
+
+private:
+    const s64 turnedAt;
 };
 
 }  // namespace
@@ -114,14 +122,19 @@ void CYMMOMenu::Part::Build(ZafWindow& window, int group)
     Add(rows, window);
     if (groups.empty())
         remembered.group = -1;  // the next layout with groups begins with its first one
-    if (std::ranges::any_of(groups, [&](const Group& each) { return each.item->control.number == group; }))
+    const auto has = [&](int number) {
+        return std::ranges::any_of(groups, [=](const Group& each) { return each.item->control.number == number; });
+    };
+    if (has(group))
         remembered.group = group;
     open = ToOpen();
     for (const Group& each : groups)
         each.button->SetPressedState(each.item == open ? CYMButton::PRESSED : CYMButton::RELEASED);
     if (!open)
         return;
-    remembered.group = open->control.number;
+    if (const int before = std::exchange(remembered.group, open->control.number);
+        before != remembered.group && has(before))
+        remembered.turnedAt = ticksUp();
     Open(window);
 }
 
@@ -142,7 +155,7 @@ const Item* CYMMOMenu::Part::ToOpen() const
 void CYMMOMenu::Part::Open(ZafWindow& window)
 {
     if (const Page* submenu = open->control.submenu) {
-        auto* inside = new Submenu(submenu->place);
+        auto* inside = new Submenu(submenu->place, remembered.turnedAt);
         window.Add(inside);
         Part& next = *page.m_parts.emplace_back(std::make_unique<Part>(page, *submenu));
         return next.Build(*inside, -1);
@@ -421,6 +434,7 @@ void CYMMOMenu::Lead(bool isNew)
 void CYMMOMenu::OpenGroup(Remembered& remembered, int group)
 {
     TakePositioner();
+    remembered.turnedAt = LONG_AGO;
     m_rebuild |= std::exchange(remembered.group, group) != group;
 }
 

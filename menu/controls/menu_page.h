@@ -1,6 +1,7 @@
 // A page on the screen: a widget for each of its rows.
 #pragma once
 
+#include "menu/controls/chosen.h"
 #include "menu/controls/page.h"
 #include "menu/widgets/page_window.h"
 #include "menu/widgets/publisher.h"
@@ -19,6 +20,7 @@ struct TableView {
 };
 struct Remembered {
     int group = -1;                             // that is open, or was last
+    s64 turnedAt = LONG_AGO;                    // when another one opened because it is disabled now
     int led = -1;                               // what the page's `leadsTo` has answered
     std::array<TDelegation, 2> positions = {};  // that the page had last
     std::map<const Item*, TableView> tables;

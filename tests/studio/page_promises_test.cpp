@@ -239,15 +239,18 @@ protected:
         const std::string first = sentBy(place, mainframe), usual = isThere() ? sentBy(place, mainframe) : "";
         if (usual.empty() || usual != first || !isThere())
             return "aim in vain";  // it does something else each time
-        const Look seen = buttons()[aimed].second;
-        std::string text = "aim at \"" + seen.text + "\": ";
+        // What stands beside the groups of a page belongs to the one that looks open.
+        const auto look = [&] { return std::pair(buttons()[aimed].second, openGroup(home().GetPage()->GetPage())); };
+        const auto seen = look();
+        const std::string name = seen.first.text;
+        std::string text = "aim at \"" + name + "\": ";
         for (int acts = 4; acts > 0; --acts)
             text += tellSomething(static_cast<unsigned>(its()), mainframe) + ", ";
         taskDelay(SECOND);
-        if (!isThere() || buttons()[aimed].second != seen)
+        if (!isThere() || look() != seen)
             return text + "it looks different";
         if (const std::string now = sentBy(place, mainframe); now != usual)
-            fail("a colleague changes what a touch does: ", seen.text + " sends " + now + "in place of " + usual);
+            fail("a colleague changes what a touch does: ", name + " sends " + now + "in place of " + usual);
         return text + "touch it";
     }
 

@@ -262,6 +262,11 @@ TEST_F(HDRecorder, PlacesThePictureThatItPlays)
         panelState().chosen.positionerDelegation = static_cast<u16>(positioner);
         move(PLAY);
         EXPECT_EQ(openGroup(CYMenuEditRamRecActiveArea), 1) << "what is recorded can't change now";
+        mainframe.takeCommands();
+        hand::touch("Set to\ndefault");
+        EXPECT_EQ(mainframe.takeCommands(), "") << "he has reached for that of the record area, which stood there";
+        hand::touch("Set to\ndefault");
+        EXPECT_EQ(mainframe.takeCommands(), "event RAMRECCHANNEL1 28\n");
         EXPECT_NE(panelState().chosen.positionerDelegation, positioner) << "but what is played can be placed";
         touchGroup(10, 126);
         EXPECT_EQ(openGroup(CYMenuEditRamRecActiveArea), 1);
