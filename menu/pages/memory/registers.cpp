@@ -85,20 +85,20 @@ constexpr Behaviour cuts{
         [](Look& button, const Control&) {
             const int mode = operation().GetIntValue();
             const int waiting = CYMParameter(memory(CMemo::Pause)).GetIntValue();
+            const bool canStand = mode == CMemo::CUT || mode == CMemo::FADE;
             const bool goesOn = waiting == IN_PAUSE || waiting == FOR_USER || waiting == AT_KEYFRAME ||
-                                (mode == CMemo::CUT && motion().GetIntValue() == STANDS);
+                                (canStand && motion().GetIntValue() == STANDS);
             button.text = mode != CMemo::STOP && mode != CMemo::EDIT ? goesOn ? "Resume" : "Pause"
                           : isAmericanMemory()                       ? "Run"
                                                                      : "Cut";
-            button.disabled |= isAsked();
+            button.disabled |= isAsked() || mode > CMemo::FADE;  // then the keypad cuts nothing either
         },
     .press =
         [](const Control&) {
-            const int mode = operation().GetIntValue();
             const int waiting = CYMParameter(memory(CMemo::Pause)).GetIntValue();
             if (waiting == FOR_USER || waiting == AT_KEYFRAME)
                 return tellMemory(AC_SET_ABSOLUTE, CMemo::Pause, 0, waiting == FOR_USER);
-            if (mode != CMemo::CUT && mode != CMemo::AUTO && mode != CMemo::EDIT)
+            if (operation().GetIntValue() == CMemo::STOP)
                 return recall();
             const bool isReverse = CYMParameter(memory(CMemo::Reverse)).GetBoolValue();
             const bool isRunning = waiting == IN_PAUSE || motion().GetIntValue() != STANDS;

@@ -101,6 +101,40 @@ TEST_F(Memories, StoreRecallAndRenameRegisters)
     });
 }
 
+// Also when a colleague runs it with his lever, or as a machine: no register comes on air by a touch on "Pause".
+TEST_F(Memories, HoldWhatRuns)
+{
+    static constexpr struct {
+        u8 mode, motion;
+        const char *button, *sent;
+    } CASES[] = {
+        {CMemo::CUT, TAPE_STOP, "Resume", "set ME1_MEMO 65 = 1\n"},
+        {CMemo::CUT, TAPE_PLAY, "Pause", "set ME1_MEMO 65 = 10\n"},
+        {CMemo::AUTO, TAPE_PLAY, "Pause", "set ME1_MEMO 65 = 10\n"},
+        {CMemo::FADE, TAPE_STOP, "Resume", "set ME1_MEMO 65 = 1\n"},
+        {CMemo::FADE, TAPE_PLAY, "Pause", "set ME1_MEMO 65 = 10\n"},
+        {CMemo::ATL, TAPE_STOP, "Pause", ""},
+        {CMemo::STOP, TAPE_STOP, "Cut", "event ME1_MEMO 3: 03 fe ff\n"},
+    };
+    operate([](peer::Mainframe& mainframe) {
+        constexpr TCmdDestObj MEMORY{CD_ME1, CMemo::INSTANCE};
+        workOn(Last::ME, CD_ME1);
+        open(MID_EMEM_ME);
+        hand::touch(" 3");
+        mainframe.refusesCommands = true;
+        for (const auto& [mode, motion, button, sent] : CASES) {
+            mainframe.set(MEMORY, CMemo::Operation, mode);
+            mainframe.set(MEMORY, CMemo::TapeMotion, motion);
+            look();
+            mainframe.takeCommands();
+            EXPECT_EQ(hand::canTouch(button), *sent != 0) << button << " in mode " << int{mode};
+            if (*sent)
+                hand::touch(button);
+            EXPECT_EQ(commandsTo(mainframe), sent) << button << " in mode " << int{mode};
+        }
+    });
+}
+
 // By its number alone it would be another register, or none, and what lies where he pastes would be lost.
 TEST_F(Memories, PasteWhatWasCopiedOrNothing)
 {
