@@ -24,11 +24,13 @@ void Shown::update()
     apply(look);
 }
 
-void Shown::Ask()
+void Shown::Ask(bool isLed)
 {
     const CYMParameter parameter(control.parm);
-    if (std::exchange(asked, parameter.GetAddress()) != asked)
-        parameter.Ask();
+    if (const TCmdDestObj now = parameter.GetAddress(); std::exchange(asked, now) == now)
+        return;
+    parameter.Ask();
+    ledAt = isLed ? ticksUp() : LONG_AGO;
 }
 
 namespace {
@@ -359,7 +361,7 @@ std::array<TDelegation, 2> CYMMOMenu::Positions() const
 
 void CYMMOMenu::Follow()
 {
-    const bool isAnother = WorksOnAnother();
+    const bool isAnother = WorksOnAnother(), isLed = !hasGoneOn();
     // What was about to be chosen or typed is not meant for the new object. A question ends by itself when the page is
     // about something else.
     if (std::string about = aboutNow(m_page); std::exchange(m_about, about) != about || isAnother)
@@ -371,7 +373,7 @@ void CYMMOMenu::Follow()
     m_workedOn = ObjectsNow();
     TakeBackQuestion();
     for (Shown* each : m_shown)
-        each->Ask();
+        each->Ask(isLed);
     AskSwitcher();
     updateDisplay();
 }

@@ -39,8 +39,8 @@ public:
 
     // How it looks now. Called for each row after every change.
     virtual void update();
-    // For what only the device knows, if it stands for another one now.
-    void Ask();
+    // For what only the device knows, if it stands for another one now. That may have come by itself.
+    void Ask(bool isLed = false);
     // From now on it stands for the selected line of the table.
     void Follow(const ControlTable& newTable) { table = &newTable; }
 
@@ -50,12 +50,15 @@ public:
 protected:
     // Only when it looks different.
     virtual void apply(const Look& look) = 0;
+    // A colleague has just made it stand for another object, which may look the same.
+    bool IsMissed() const { return isMissed(ledAt); }
 
     CYMMOMenu& page;
 
 private:
     const Parm parm;  // as its row names it
     TCmdDestObj asked{};
+    s64 ledAt = LONG_AGO;
     const ControlTable* table = nullptr;
 };
 

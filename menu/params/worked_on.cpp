@@ -7,6 +7,7 @@
 #include "panel/state/panel_state.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -81,7 +82,13 @@ const char* nameOfME() { return nameOfME(workedOn(Last::ME)); }
 
 bool isOnMEh() { return workedOn(Last::ME) == CD_HALF_ME; }
 
-void workOn(Last kind, u8 object) { placeOf(rowOf(kind)) = object; }
+static bool isChosen = false;
+void workOn(Last kind, u8 object)
+{
+    placeOf(rowOf(kind)) = object;
+    isChosen = true;
+}
+bool hasGoneOn() { return std::exchange(isChosen, false); }
 
 namespace {
 

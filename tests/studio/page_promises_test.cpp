@@ -5,7 +5,8 @@
 // - a knob turns the value beside it, and the positioner the thing that the page is at,
 // - a key that leads the touch screen to an object leads the page there,
 // - a line that somebody has chosen stays chosen, whatever the colleague chooses,
-// - a button that looks as before sends what it would have sent before the colleague did something.
+// - a button that looks as before, on a page that names the same object, sends what it would have sent before the
+//   colleague did something.
 //
 // What is otherwise is shrunk to the steps that matter.
 //
@@ -32,6 +33,7 @@
 #include "tests/menu/pages/rows.h"
 #include "tests/panel/random_hands.h"
 
+#include <regex>
 #include <set>
 #include <sstream>
 
@@ -214,7 +216,8 @@ protected:
         for (std::string line; std::getline(sent, line);)
             if (!line.starts_with("answer") && !line.starts_with("read"))
                 commands += line + "; ";
-        return commands;
+        static const std::regex run(R"((TE_CHAN)\d( 65 = ))");  // an effect runs as a whole, whichever channel is told
+        return std::regex_replace(commands, run, "$1$2");
     }
 
     // Somebody has seen a button and reaches for it, while a colleague does something.
@@ -240,9 +243,11 @@ protected:
         if (usual.empty() || usual != first || !isThere())
             return "aim in vain";  // it does something else each time
         // What stands beside the groups of a page belongs to the one that looks open.
-        const auto look = [&] { return std::pair(buttons()[aimed].second, openGroup(home().GetPage()->GetPage())); };
+        const auto look = [&] {
+            return std::tuple(buttons()[aimed].second, openGroup(home().GetPage()->GetPage()), title());
+        };
         const auto seen = look();
-        const std::string name = seen.first.text;
+        const std::string name = std::get<Look>(seen).text;
         std::string text = "aim at \"" + name + "\": ";
         for (int acts = 4; acts > 0; --acts)
             text += tellSomething(static_cast<unsigned>(its()), mainframe) + ", ";

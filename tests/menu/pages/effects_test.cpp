@@ -317,6 +317,30 @@ TEST_F(Effects, TakeThePositionerAlong)
     });
 }
 
+// Its buttons look the same for the other key. Who goes there himself knows what he touches.
+TEST_F(Effects, ChangeNoKeyThatHasJustComeByItself)
+{
+    operate([](peer::Mainframe& mainframe) {
+        constexpr const char* BUTTON = "Drop\nShadow\nOn";
+        workOnME1();
+        workOn(Last::TRANSFORM_CHANNEL, 0xA1);
+        open(MID_DPM_DROP_SHADOW);
+        taskDelay(100);
+        mainframe.set(ME1_EFFECTS, CTEMaster::Enable, u16{0b1100});
+        look();
+        EXPECT_NE(title().find("Key 3"), std::string::npos) << title();
+        mainframe.takeCommands();
+        hand::touch(BUTTON);
+        EXPECT_EQ(commandsTo(mainframe), "") << "he has reached for key 1";
+        hand::touch(BUTTON);
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_CHAN3 52 = 1\n");
+        delegate(Last::TRANSFORM_CHANNEL, 0xA4);
+        look();
+        hand::touch(BUTTON);
+        EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_CHAN4 52 = 1\n");
+    });
+}
+
 TEST_F(Effects, AreEditedTogether)
 {
     operate([](peer::Mainframe& mainframe) {
