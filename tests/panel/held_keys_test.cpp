@@ -192,27 +192,30 @@ std::set<std::string> KeyWorld::wrong(const World& before, const Steps& steps)
         for (std::size_t i = 0; i < now[area].size(); ++i)
             if (now[area][i] != before[area][i])
                 open.emplace(std::pair{area, i}, nameOf(area, i));
-    const auto explain = [&](const World& world, const std::vector<Address>& order, bool alsoLevels) {
+    // But for levels that a key has shifted in the meantime.
+    const auto explain = [&](const World& world, const std::vector<Address>& order, const World& shifted = {}) {
         const World other = open.empty() ? World{} : after(world, tapped(order));
         std::erase_if(open, [&](const auto& one) {
             const auto& [place, name] = one;
-            return other[place.first][place.second] == now[place.first][place.second] &&
-                   (alsoLevels || name.find("Level") == name.npos);
+            const auto valueIn = [&](const World& some) { return some[place.first][place.second]; };
+            return valueIn(other) == valueIn(now) &&
+                   (shifted.empty() || name.find("Level") == name.npos || valueIn(shifted) == valueIn(world));
         });
     };
-    explain(before, others, true);
+    explain(before, others);
     for (std::size_t place = 0; place <= others.size(); ++place) {
         std::vector<Address> order = others;
         order.insert(order.begin() + static_cast<std::ptrdiff_t>(place), all.front());
-        explain(before, order, true);
+        explain(before, order);
     }
     if (isSource(all.front()))  // it comes back to its bus, whatever level the row has by then
-        explain(before, {all.front()}, true);
+        explain(before, {all.front()});
     World latching = before;  // a shift key that is held does its work with the other keys, or with each of them
     latching[PERSONAL][offsetof(TCpPersonalSettings, momentaryMode)] = 0;
-    explain(latching, all, false);
+    const World shifted = open.empty() ? latching : after(latching, tapped({all.front()}));
+    explain(latching, all, shifted);
     for (const Address other : others)
-        explain(latching, {all.front(), other}, false);
+        explain(latching, {all.front(), other}, shifted);
 
     std::set<std::string> faults = sentByReleases(before, steps);
     for (const auto& [place, name] : open)

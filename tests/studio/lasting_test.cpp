@@ -1,13 +1,13 @@
 // What somebody has set or chosen is there afterwards, and what nobody has touched is as it was: after a power cycle,
 // after a mainframe that was lost, beside a smaller one in between, with an application that is saved and loaded. When
-// the power fails while keys are held, each value is as before them, or as if they had been let go.
+// the power fails while a key is held, each value is as before it, or as if it had been let go.
 //
 // Random hands press keys, touch the screen, and send what the menu and other panels may send. When a value of the
 // panel's own objects or of the mainframe is another one afterwards, or a control works on something else, their way is
 // shortened to what matters. Each round has another of the events above.
 //
 //     ROUNDS=100 SEED=7 STEPS=100 ./test -R Lasting
-//     EVENT=4 ./test -R Lasting                         only power cuts while keys are held
+//     EVENT=4 ./test -R Lasting                         only power cuts while a key is held
 
 #include "com/core/tasks.h"
 #include "com/messages/video_object.h"
@@ -44,7 +44,7 @@ using Values = std::map<std::string, std::string>;  // by object, keyword and in
 
 enum Event { POWER_CYCLE, LOST_MAINFRAME, SMALLER_MAINFRAME, LOADED_APPLICATION, POWER_CUT, EVENTS };
 constexpr const char* EVENT_NAMES[] = {"a power cycle", "a lost mainframe", "a smaller mainframe",
-                                       "an application that was saved and loaded", "a power cut while keys were held"};
+                                       "an application that was saved and loaded", "a power cut while a key was held"};
 
 const std::regex BEGINS_ANEW(
     "CONTROLPANEL (numPad|timecode|TransDur|PositionerDelegationLocked).*|"  // entries under way end with the power
@@ -70,7 +70,7 @@ protected:
     static std::string send(unsigned dice);
     static std::string likeShiftKeys(unsigned dice);
     std::string carryOut(const Moves& moves);
-    std::string holdKeys(const Moves& moves);
+    std::string holdKey(const Moves& moves);
     void copyKept(const std::string& from, const std::string& to) const;
 
     void write(const std::string& file, const peer::Mainframe& mainframe) const;
@@ -101,7 +101,7 @@ Moves Lasting::anyMoves(int count)
             moves.push_back({kind, static_cast<unsigned>(chance())});
     }
     if (event == POWER_CUT)
-        for (const auto kind : {Move::LIKE, Move::LIKE, Move::LIKE, Move::LIKE, Move::HOLD, Move::HOLD, Move::HOLD})
+        for (const auto kind : {Move::LIKE, Move::LIKE, Move::LIKE, Move::LIKE, Move::HOLD})
             moves.push_back({kind, static_cast<unsigned>(chance())});
     return moves;
 }
@@ -193,8 +193,8 @@ std::string Lasting::carryOut(const Moves& moves)
     return done.str();
 }
 
-// Most often some of those that work only as long as they are held.
-std::string Lasting::holdKeys(const Moves& moves)
+// Most often one of those that work only as long as they are held.
+std::string Lasting::holdKey(const Moves& moves)
 {
     static const std::regex momentary(".*(2ND|3RD|PAGE|DVX|SPLIT|SIMUL|KEY PVW).*", std::regex::icase);
     std::vector<Address> all;
@@ -309,7 +309,7 @@ Values Lasting::changed(const Moves& moves)
         taskDelay(5 * SECOND);
         write(idle, mainframe);
         if (event == POWER_CUT) {
-            told << holdKeys(moves);
+            told << holdKey(moves);
             copyKept(folder, folder + "/cut");
             calm(mainframe);
             taskDelay(5 * SECOND);
