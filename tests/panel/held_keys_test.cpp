@@ -234,11 +234,16 @@ std::set<std::string> KeyWorld::sentByReleases(const World& before, const Steps&
             if (!line.ends_with(" released"))
                 function(line, line.substr(0, line.find(" = ")));
     };
-    std::vector<std::string> sent, sentAlone;
     std::set<std::string> allowed, faults;
-    after(before, tapped(pressed(steps)), &sentAlone);
-    for (std::size_t i = 1; i < sentAlone.size(); i += 2)
-        forEachLine(sentAlone[i], [&](const auto&, const std::string& what) { allowed.insert(what); });
+    std::vector<Address> order = pressed(steps);
+    for (int turn = 0; turn < 2; ++turn) {  // the one that was held, and then the others
+        std::vector<std::string> sentAlone;
+        after(before, tapped(order), &sentAlone);
+        for (std::size_t i = 1; i < sentAlone.size(); i += 2)
+            forEachLine(sentAlone[i], [&](const auto&, const std::string& what) { allowed.insert(what); });
+        std::ranges::rotate(order, order.begin() + 1);
+    }
+    std::vector<std::string> sent;
     after(before, steps, &sent);
     const bool isSelected = isSource(steps[0].key) && sent[0].empty();  // it isn't sent again, but comes back
     for (std::size_t i = 0; i < steps.size() && !isSelected; ++i)

@@ -171,6 +171,12 @@ protected:
             sayHere(CMpMaKEMemo::ADDRESS, CMpMaKEMemo::Delete, number);
     }
 
+    static bool isMemoryRunning()
+    {
+        const CMemo* const memory = CDataBase::GetInstance()->GetEntry(MEMORY);
+        return memory->record<TMemoState>().operationMode != CMemo::STOP;
+    }
+
     static void prepare(SecondPanel& panel)
     {
         const auto [mode, layout] = GetParam();
@@ -190,10 +196,10 @@ protected:
     }
 
     // What the lines promised of the key and didn't keep. A shift key changes what others do, so it isn't asked then. A key
-    // that comes too late may do nothing, or to what is recalled what it was meant to do to the one before. What is locked
-    // stays as it is, and the keypad says so.
-    static std::string broken(int key, bool isLate, const std::string& before, const std::string& commands,
-                              const std::string& after)
+    // that comes too late may do nothing, or to what is recalled what it was meant to do to the one before. A memory that
+    // runs may take no number. What is locked stays as it is, and the keypad says so.
+    static std::string broken(int key, bool isLate, bool isRunning, const std::string& before,
+                              const std::string& commands, const std::string& after)
     {
         const auto [mode, layout] = GetParam();
         static const std::regex atRest("(EFF|REG |SNAP).*\\|");
@@ -213,7 +219,7 @@ protected:
             const bool isLine = wanted.starts_with('>');
             const bool isKept = isLine ? std::regex_match(after, std::regex(wanted.substr(1)))
                                        : std::regex_search(commands, std::regex(wanted));
-            const bool isRefused = commands.empty() && (isLate || after.ends_with("|LOCKED"));
+            const bool isRefused = commands.empty() && (isLate || isRunning || after.ends_with("|LOCKED"));
             if (!isKept && !isRefused)
                 return '"' + before + "\", then key " + std::to_string(key) + ": " + commands + "-> " + after;
         }
@@ -248,6 +254,7 @@ protected:
                 }
                 const bool isLate = i > 0 && steps[i - 1] >= TOO_LATE;
                 const bool isShifted = layout == americanized && Pad::GetInstance(0)->GetLamp(Pad::AUTO, mode) != Dark;
+                const bool isRunning = mode == Pad::ME_MEMORY && isMemoryRunning();
                 mainframe.takeCommands();
                 if (step >= HELD_BANK) {
                     hold(padKey(Pad::BANK));
@@ -257,8 +264,8 @@ protected:
                     press(padKey(step));
                 }
                 wait();
-                const std::string text = broken(step / 10 * 10 == HELD_BANK ? int{HELD_BANK} : step, isLate, seen,
-                                                mainframe.takeCommands(), lines());
+                const std::string text = broken(step / 10 * 10 == HELD_BANK ? int{HELD_BANK} : step, isLate, isRunning,
+                                                seen, mainframe.takeCommands(), lines());
                 if (!isShifted && !text.empty()) {
                     std::ofstream(report) << i + 1 << ' ' << text;
                     return;
