@@ -15,6 +15,7 @@
 #include "panel/areas/keypad/keypad.h"
 #include "panel/memory/macro_object.h"
 #include "panel/memory/macros.h"
+#include "panel/memory/register_entry.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/random_hands.h"
 #include "tests/studio/second_panel.h"
@@ -171,10 +172,11 @@ protected:
             sayHere(CMpMaKEMemo::ADDRESS, CMpMaKEMemo::Delete, number);
     }
 
-    static bool isMemoryRunning()
+    // A memory that runs may take no number, and a key that comes just after an entry has been taken back does nothing.
+    static bool mayIgnoreKeys()
     {
         const CMemo* const memory = CDataBase::GetInstance()->GetEntry(MEMORY);
-        return memory->record<TMemoState>().operationMode != CMemo::STOP;
+        return memory->record<TMemoState>().operationMode != CMemo::STOP || registerEntry(MEMORY)->hasEnded();
     }
 
     static void prepare(SecondPanel& panel)
@@ -196,9 +198,9 @@ protected:
     }
 
     // What the lines promised of the key and didn't keep. A shift key changes what others do, so it isn't asked then. A key
-    // that comes too late may do nothing, or to what is recalled what it was meant to do to the one before. A memory that
-    // runs may take no number. What is locked stays as it is, and the keypad says so.
-    static std::string broken(int key, bool isLate, bool isRunning, const std::string& before,
+    // that comes too late may do nothing, or to what is recalled what it was meant to do to the one before. What is locked
+    // stays as it is, and the keypad says so.
+    static std::string broken(int key, bool isLate, bool mayIgnore, const std::string& before,
                               const std::string& commands, const std::string& after)
     {
         const auto [mode, layout] = GetParam();
@@ -219,7 +221,7 @@ protected:
             const bool isLine = wanted.starts_with('>');
             const bool isKept = isLine ? std::regex_match(after, std::regex(wanted.substr(1)))
                                        : std::regex_search(commands, std::regex(wanted));
-            const bool isRefused = commands.empty() && (isLate || isRunning || after.ends_with("|LOCKED"));
+            const bool isRefused = commands.empty() && (mayIgnore || after.ends_with("|LOCKED"));
             if (!isKept && !isRefused)
                 return '"' + before + "\", then key " + std::to_string(key) + ": " + commands + "-> " + after;
         }
@@ -254,7 +256,7 @@ protected:
                 }
                 const bool isLate = i > 0 && steps[i - 1] >= TOO_LATE;
                 const bool isShifted = layout == americanized && Pad::GetInstance(0)->GetLamp(Pad::AUTO, mode) != Dark;
-                const bool isRunning = mode == Pad::ME_MEMORY && isMemoryRunning();
+                const bool mayIgnore = isLate || (mode == Pad::ME_MEMORY && mayIgnoreKeys());
                 mainframe.takeCommands();
                 if (step >= HELD_BANK) {
                     hold(padKey(Pad::BANK));
@@ -264,7 +266,7 @@ protected:
                     press(padKey(step));
                 }
                 wait();
-                const std::string text = broken(step / 10 * 10 == HELD_BANK ? int{HELD_BANK} : step, isLate, isRunning,
+                const std::string text = broken(step / 10 * 10 == HELD_BANK ? int{HELD_BANK} : step, isLate, mayIgnore,
                                                 seen, mainframe.takeCommands(), lines());
                 if (!isShifted && !text.empty()) {
                     std::ofstream(report) << i + 1 << ' ' << text;
