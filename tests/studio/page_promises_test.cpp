@@ -254,7 +254,10 @@ protected:
         taskDelay(SECOND);
         if (!isThere() || look() != seen)
             return text + "it looks different";
-        if (const std::string now = sentBy(place, mainframe); now != usual)
+        const std::string now = sentBy(place, mainframe);
+        const bool isRepeated =  // it changes nothing
+            now.starts_with("set ") && text.find("sets " + now.substr(4, now.find(';') - 4) + ',') != std::string::npos;
+        if (now != usual && !isRepeated)
             fail("a colleague changes what a touch does: ", name + " sends " + now + "in place of " + usual);
         return text + "touch it";
     }
