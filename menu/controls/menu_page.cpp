@@ -399,10 +399,12 @@ void CYMMOMenu::ClosePopups()
             client->ClosePopup();
 }
 
-void CYMMOMenu::AskSwitcher() const
+void CYMMOMenu::AskSwitcher()
 {
-    if (m_page.asks)
-        m_page.asks();
+    if (!m_page.asks)
+        return;
+    m_page.asks();
+    updateDisplay();  // what it has chosen for that shows at once
 }
 
 void CYMMOMenu::TakePositioner() { m_takesPositioner = m_page.leadsPositioner; }

@@ -80,7 +80,7 @@ public:
     void Follow();
     void OpenGroup(Remembered& remembered, int group);
     // Asks for what the switcher tells of these objects only on request.
-    void AskSwitcher() const;
+    void AskSwitcher();
     // The operator has asked for the page, if only for the one that is shown again.
     void TakePositioner();
     // It has just replaced another page.

@@ -216,8 +216,9 @@ protected:
         for (std::string line; std::getline(sent, line);)
             if (!line.starts_with("answer") && !line.starts_with("read"))
                 commands += line + "; ";
-        static const std::regex run(R"((TE_CHAN)\d( 65 = ))");  // an effect runs as a whole, whichever channel is told
-        return std::regex_replace(commands, run, "$1$2");
+        // An effect runs as a whole, and has one global transformation, whichever channel is told.
+        static const std::regex ofAll(R"((TE_CHAN)\d(?= 65 = )|(TE_GLOBAL)\d)");
+        return std::regex_replace(commands, ofAll, "$1$2");
     }
 
     // Somebody has seen a button and reaches for it, while a colleague does something.

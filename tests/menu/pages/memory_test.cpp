@@ -1,5 +1,6 @@
 // What the operator does with effects memories on the touch screen, and what the mainframe makes of it.
 #include "com/memory/memory.h"
+#include "menu/controls/kinds.h"
 #include "menu/controls/menu_page.h"
 #include "menu/params/worked_on.h"
 #include "tests/menu/pages/running_menu.h"
@@ -182,5 +183,18 @@ TEST_F(Memories, OpenOnTheRegisterOnProgram)
         EXPECT_EQ(commandsTo(mainframe), "set ME1_MEMO 47 = 03 01\n");
         hand::touch("Show\nText");
         EXPECT_EQ(mainframe.takeCommands(), "event ME1_MEMO 32: ff 0f 00 00\n") << "its steps";
+    });
+}
+
+TEST_F(Memories, ShowWhichRegisterIsMeant)
+{
+    operate([](peer::Mainframe& mainframe) {
+        open(MID_EMEM_SAVE_RECALL);
+        hand::touch("Edit");
+        mainframe.set(CMemo::MASTER, CMemo::Select, u8{CMemo::PRESET}, u8{7});
+        look();
+        hand::touch("Save\nRecall");
+        const ControlTable& registers = *hand::all<ControlTable>().front();
+        EXPECT_EQ(registers.At(registers.GetSelection()).value, 7) << "that one is edited now";
     });
 }
