@@ -379,13 +379,19 @@ void CYMMOMenu::Follow()
 }
 
 // What the operator has just switched on, he wants to place next. When the page goes on to another object, the
-// positioner goes along, unless a key has led it elsewhere.
+// positioner goes along, unless a key has led it elsewhere. An M/E key leads it to the same object of that M/E, which the
+// page may not have.
 void CYMMOMenu::LeadPositioner(bool isAnother)
 {
+    const auto isAlong = [](TDelegation had, const TDelegation& next) {
+        const bool isThere = isPositionerAt(had);
+        had.cd = next.cd;
+        return isThere || isPositionerAt(had);
+    };
     const bool isTaken = std::exchange(m_takesPositioner, false);
     const auto now = Positions(), before = std::exchange(memory[&m_page].positions, now);
     for (std::size_t each = 0; each < now.size(); ++each) {
-        const bool hasChanged = now[each] != before[each] && (!isAnother || isPositionerAt(before[each]));
+        const bool hasChanged = now[each] != before[each] && (!isAnother || isAlong(before[each], now[each]));
         if (now[each].IsValid() && (isTaken || hasChanged))
             delegatePositioner(now[each]);
     }

@@ -208,7 +208,9 @@ std::set<std::string> KeyWorld::wrong(const World& before, const Steps& steps)
         order.insert(order.begin() + static_cast<std::ptrdiff_t>(place), all.front());
         explain(before, order);
     }
-    if (isSource(all.front()))  // it comes back to its bus, whatever level the row has by then
+    constexpr Range SIGNAL_KEYS{0x4060, 0x406F};
+    // A source comes back to its bus, whatever level the row has by then.
+    if (isSource(all.front()) || SIGNAL_KEYS.has(all.front()))
         explain(before, {all.front()});
     World latching = before;  // a shift key that is held does its work with the other keys, or with each of them
     latching[PERSONAL][offsetof(TCpPersonalSettings, momentaryMode)] = 0;
@@ -446,6 +448,8 @@ TEST_P(HeldKeys, DoNothingThatNoneOfThemDoesAlone)
                 World least = before;
                 Steps few = steps;
                 shrink(least, few, fault);
+                if (few.size() == 2)
+                    continue;  // one key alone: it moves by itself after all
                 const std::string text = told(least, few);
                 belongTogether(few) ? void(known.erase(fault)) : void(ADD_FAILURE() << fault << '\n' << text);
             }

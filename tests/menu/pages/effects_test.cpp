@@ -7,6 +7,7 @@
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/positioner/positioner.h"
 #include "panel/state/panel_state.h"
+#include "platform/electronics/front_panel.h"
 #include "platform/graphics/screen.h"
 #include "tests/menu/pages/running_menu.h"
 
@@ -314,6 +315,18 @@ TEST_F(Effects, TakeThePositionerAlong)
         movedWhileUsing(0b0001);
         hand::touch("Locate\n+ ...");  // the positioner is given to the key that stands there now
         EXPECT_EQ(movedWhileUsing(0b0011), "ME1 DPM - Key 2 - Transform, ME1 DPM2 Tgt Loc");
+
+        // The panel's M/E key leads it to the third key of the other M/E. The page has been at the second one there.
+        constexpr electronics::Address ME_3{0x5B22};
+        workOn(Last::ME, CD_PP);
+        mainframe.set(TCmdDestObj{CD_PP, CTEMaster::INSTANCE}, CTEMaster::Enable, u16{0b0100});
+        open(MID_DPM_TRANSFORM);
+        for (const bool isDown : {true, false}) {
+            electronics::frontPanel().key(ME_3, isDown);
+            look();
+        }
+        EXPECT_EQ(title(), "ME3 DPM - Key 2 - Transform");
+        EXPECT_EQ(positioner::nameOf(CTrackballGroup::GetInstance()->GetDelegation()), std::string("ME3 DPM2 Tgt Loc"));
     });
 }
 
