@@ -223,6 +223,13 @@ bool CControlAreaGroup::isHeldWithTouch(int key) const
     return touchedThere != nullptr ? CSatPanel::isHeld(address(key), *touchedThere) : IsButtonPressed(key);
 }
 
+bool CControlAreaGroup::isHeldForTheSame(int key) const
+{
+    return IsButtonPressed(key) && std::ranges::any_of(held, [&](const Held& any) {
+               return any.touch.number == key && any.row == held.back().row;
+           });
+}
+
 bool CControlAreaGroup::isFunctionHeld(int number) const
 {
     bool isHeld = false;

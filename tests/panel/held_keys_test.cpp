@@ -361,6 +361,7 @@ void showNamesOfThirdLevel()
     panelState().chosen.xBarInputLevel[3] = 2;
 }
 
+void chooseAux19() { panelState().chosen.auxBusDelegation = 18; }
 void keepMenus() { panelState().personal->transiMEToSPDelegationEnabled = 0; }
 
 std::ostream& operator<<(std::ostream& out, const Case& one) { return out << one.name; }
@@ -380,6 +381,7 @@ constexpr Case CASES[] = {
     {"LoopOfARowThatTurnsToAnotherMe", 31, "+2107 5b0a -2107", "2107 5b0a", keepMenus},
     {"ShiftKeyOfMacrosAndPauses", 31, "be +9e +af -9e -af", "be", shiftByOwnKeys},
     {"ShiftKeyOfAKeyerAndMacros", 31, "b0 +9e be -9e b0", "b0 be b0", shiftByOwnKeys},
+    {"MacroKeyThatStandsForASignalNow", 24, "+4066 4074 4062 -4066", "4066 4074 4062", chooseAux19},
     {"PageOfMemoryKeysThatServeSomethingElse", 31, "+407a 4071 -407a", "4071", showThirdPage},
 };
 

@@ -198,7 +198,7 @@ void sendSignals(const Section& section, const Touch& touch)
     std::array<TVideoInputNumber, MOST> held;
     Place key = touch;
     for (key.index = 0; key.index < 10 && count < MOST; ++key.index)
-        if (section.IsButtonPressed(touch.number - touch.index + key.index))
+        if (section.isHeldForTheSame(touch.number - touch.index + key.index))
             if (const TVideoInputNumber signal = signalOf(section, key); signal.isExtended())
                 held[count++] = signal;
     if (kw == 0 || count == 0 || !isInside(section))
