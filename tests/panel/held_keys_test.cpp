@@ -35,7 +35,7 @@ constexpr struct {
     {"SPLIT", "source"},
     {"MACRO|MACRO REC|MACRO DEL", ".*"},
     {"DVX.|MPR.", "source"},
-    {"source", "AU?X.+|DVX.|RAM.|VST.|M.F3|MSK.|PPU.|M.U.|EX.+"},
+    {"source|(PP|M.)[ P].", "AU?X.+|DVX.|RAM.|VST.|M.F3|MSK.|PPU.|M.U.|EX.+"},
     {"PGM|PST|FIL.|KEY.", "PGM|PST|FIL.|KEY."},
     {"MENU", "[HV] LOCK|MOUSE ."},
     {"SET UP", ".*"},
