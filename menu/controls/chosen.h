@@ -6,18 +6,9 @@
 //     one.touch(7);  // the operator has touched the seventh
 #pragma once
 
-#include "platform/kernel/kernel.h"
+#include "panel/state/missed.h"
 
 #include <utility>
-
-constexpr s64 LONG_AGO = -1000;  // ticks, also for who asks when the board has just started
-
-// What has turned by itself just now takes no touch: the operator means what he has seen before.
-inline bool isMissed(s64 turnedAt)
-{
-    constexpr int TICKS_TO_LOOK = 100;
-    return ticksSince(turnedAt) < TICKS_TO_LOOK;
-}
 
 class Chosen {
 public:

@@ -10,6 +10,7 @@
 #include "menu/widgets/page_window.h"
 #include "menu/widgets/scroll_bar.h"
 #include "menu/widgets/table.h"
+#include "platform/graphics/font.h"
 #include "platform/graphics/screen.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -84,17 +85,6 @@ std::string toShell(char character)
                : std::string{static_cast<char>(0xC0 | number >> 6), static_cast<char>(0x80 | (number & 0x3F))};
 }
 
-std::string fromShell(std::string_view text)
-{
-    std::string all;
-    for (std::size_t at = 0; at < text.size(); ++at) {
-        const auto first = static_cast<u8>(text[at]);
-        const bool isPair = (first & 0xFC) == 0xC0 && at + 1 < text.size() && (text[at + 1] & 0xC0) == 0x80;
-        all += isPair ? static_cast<char>(first << 6 | (text[++at] & 0x3F)) : text[at];
-    }
-    return all;
-}
-
 std::string quoted(std::string_view text)
 {
     std::string all = "\"";
@@ -130,7 +120,7 @@ std::string inOneLine(std::string text)
 
 void touchText(const char* text)
 {
-    const std::string given = fromShell(text), wanted = inOneLine(given);
+    const std::string given = fromUtf8(text), wanted = inOneLine(given);
     screen::settle();
     std::vector<Told> all;
     read(all);

@@ -223,11 +223,12 @@ bool CControlAreaGroup::isHeldWithTouch(int key) const
     return touchedThere != nullptr ? CSatPanel::isHeld(address(key), *touchedThere) : IsButtonPressed(key);
 }
 
-bool CControlAreaGroup::isHeldForTheSame(int key) const
+bool CControlAreaGroup::isHeldAsNow(int key) const
 {
-    return IsButtonPressed(key) && std::ranges::any_of(held, [&](const Held& any) {
-               return any.touch.number == key && any.row == held.back().row;
-           });
+    Place now{key, GetDelegation(key)};
+    const Row* const row = findKey(keys(), now);
+    return IsButtonPressed(key) &&
+           std::ranges::any_of(held, [=](const Held& any) { return any.touch.number == key && any.row == row; });
 }
 
 bool CControlAreaGroup::isFunctionHeld(int number) const

@@ -59,7 +59,7 @@ public:
     // The same for what is held together with the key that is touched now: on a satellite panel, if that is touched.
     bool isHeldWithTouch(int key) const;
     bool isFunctionHeld(int number) const;  // likewise, a key that is programmed to this row
-    bool isHeldForTheSame(int key) const;   // its press did what that of the key does that is touched now
+    bool isHeldAsNow(int key) const;        // and its press did what it stands for now
     void flashAll(int key) const;           // once, and all keys that are programmed to the same
     unsigned address(int control) const { return static_cast<unsigned>(GetGroupID() << 8 | control); }
 

@@ -140,3 +140,16 @@ int ugl_font::width(std::string_view text) const
         sum += advance[static_cast<unsigned char>(character)];
     return sum;
 }
+
+std::string fromUtf8(std::string_view text)
+{
+    std::string all;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const auto first = static_cast<u8>(text[at]);
+        const bool isPair = (first & 0xFE) == 0xC2 && at + 1 < text.size() && (text[at + 1] & 0xC0) == 0x80;
+        if (first >= 0x80 && !isPair)
+            return std::string(text);
+        all += isPair ? static_cast<char>(first << 6 | (text[++at] & 0x3F)) : text[at];
+    }
+    return all;
+}

@@ -5,7 +5,11 @@
 #include "platform/graphics/graphics.h"
 
 #include <array>
+#include <string>
 #include <string_view>
+
+// Of a text from a shell or a PC. One that has other letters stays as it is.
+std::string fromUtf8(std::string_view text);
 
 struct ugl_font_desc {
     const char* family;

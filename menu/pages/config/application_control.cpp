@@ -12,6 +12,7 @@
 #include "menu/runtime/command.h"
 #include "menu/widgets/dialog.h"
 #include "panel/settings/application_store.h"
+#include "platform/graphics/font.h"
 #include "platform/io/io.h"
 #include "platform/io/listing.h"
 
@@ -84,22 +85,9 @@ constexpr Behaviour selects{
     .choose = [](const Control&, double line) { selected = named[static_cast<std::size_t>(line)]; },
 };
 
-// A PC writes the names of folders in UTF-8, and the font is ISO 8859-1. A name that has other letters stays as it is.
-std::string readable(const std::string& folder)
-{
-    std::string text;
-    for (std::size_t i = 0; i < folder.size(); ++i) {
-        const auto first = static_cast<u8>(folder[i]);
-        const bool isPair = (first & 0xFE) == 0xC2 && i + 1 < folder.size() && (folder[i + 1] & 0xC0) == 0x80;
-        if (first >= 0x80 && !isPair)
-            return folder;
-        text += isPair ? static_cast<char>(first << 6 | (folder[++i] & 0x3F)) : folder[i];
-    }
-    return text;
-}
 constexpr Behaviour names{
     .show = [](Look& cell,
-               const Control& control) { cell.text = readable(named[static_cast<std::size_t>(control.line)]); },
+               const Control& control) { cell.text = fromUtf8(named[static_cast<std::size_t>(control.line)]); },
 };
 
 void ifPlugged(Look& button, const Control&) { button.disabled = isBusy || !stick::isPlugged(); }
@@ -234,7 +222,7 @@ constexpr Behaviour renames{
     .press =
         [](const Control&) {
             const std::string renamed = selectedName();
-            askName("Enter new application name", readable(renamed), [=](const std::string& newName) {
+            askName("Enter new application name", fromUtf8(renamed), [=](const std::string& newName) {
                 send(Store::RenameApplication, renamed, newName);
                 if (std::ranges::count(applications, newName) == 0)  // else that is another one, and keeps its name
                     selected = newName;

@@ -198,7 +198,7 @@ void sendSignals(const Section& section, const Touch& touch)
     std::array<TVideoInputNumber, MOST> held;
     Place key = touch;
     for (key.index = 0; key.index < 10 && count < MOST; ++key.index)
-        if (section.isHeldForTheSame(touch.number - touch.index + key.index))
+        if (section.isHeldAsNow(touch.number - touch.index + key.index))
             if (const TVideoInputNumber signal = signalOf(section, key); signal.isExtended())
                 held[count++] = signal;
     if (kw == 0 || count == 0 || !isInside(section))
@@ -322,7 +322,7 @@ static bool CheckForPressedInputButton(const Section& section, int target)
             return true;
     for (int key = 0; key < MEMORY_KEYS; ++key) {
         const int delegation = section.GetDelegation(MEMORY_KEY + key);
-        if (outputs.has(delegation) && section.IsButtonPressed(MEMORY_KEY + key) &&
+        if (outputs.has(delegation) && section.isHeldAsNow(MEMORY_KEY + key) &&
             take(GetMEOutput({MEMORY_KEY + key, delegation, key})))
             return true;
     }

@@ -1,6 +1,6 @@
 #include "panel/areas/keypad/entry.h"
 
-#include "platform/kernel/kernel.h"
+#include "panel/state/missed.h"
 
 void KeypadEntry::begin()
 {
@@ -50,8 +50,7 @@ void KeypadEntry::comeBack()
 
 bool KeypadEntry::isMissed()
 {
-    constexpr int TICKS_TO_LOOK = 100;
-    isTakenBack = isTakenBack && ticksSince(endedAt) < TICKS_TO_LOOK;
+    isTakenBack = isTakenBack && ::isMissed(endedAt);
     endedAt = ticksUp();
     return isTakenBack;
 }
