@@ -223,12 +223,11 @@ bool CControlAreaGroup::isHeldWithTouch(int key) const
     return touchedThere != nullptr ? CSatPanel::isHeld(address(key), *touchedThere) : IsButtonPressed(key);
 }
 
-bool CControlAreaGroup::isHeldAsNow(int key) const
+const Touch* CControlAreaGroup::pressOf(int key) const
 {
-    Place now{key, GetDelegation(key)};
-    const Row* const row = findKey(keys(), now);
-    return IsButtonPressed(key) &&
-           std::ranges::any_of(held, [=](const Held& any) { return any.touch.number == key && any.row == row; });
+    const auto isOfKey = [=](const Held& any) { return any.touch.number == key && !any.touch.isSatellite; };
+    const auto found = std::ranges::find_if(held, isOfKey);
+    return IsButtonPressed(key) && found != held.end() ? &found->touch : nullptr;
 }
 
 bool CControlAreaGroup::isFunctionHeld(int number) const

@@ -56,10 +56,10 @@ public:
     Cell ReadDisplay(int display, int delegation) const;
     Command command(int key, int delegation) const;  // what a press would send
     bool IsButtonPressed(int key) const;             // only keys of this panel count, not those of a satellite panel
+    const Touch* pressOf(int key) const;             // of one that is: what it found then; null: it isn't pressed
     // The same for what is held together with the key that is touched now: on a satellite panel, if that is touched.
     bool isHeldWithTouch(int key) const;
     bool isFunctionHeld(int number) const;  // likewise, a key that is programmed to this row
-    bool isHeldAsNow(int key) const;        // and its press did what it stands for now
     void flashAll(int key) const;           // once, and all keys that are programmed to the same
     unsigned address(int control) const { return static_cast<unsigned>(GetGroupID() << 8 | control); }
 

@@ -212,7 +212,7 @@ bool CControlpanelState::IsPstAbovePgm(int row) const
 
 bool CControlpanelState::IsKeyPPDelShiftable() const
 {
-    return panelKeys().has.shiftedKeyers || environment->keyDelPPShiftable != 0;
+    return panelKeys().has.shiftedKeyers || (!isNorvexPanel() && environment->keyDelPPShiftable != 0);
 }
 
 bool CControlpanelState::IsKeyDelegationShifted(int row) const

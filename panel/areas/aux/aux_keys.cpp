@@ -186,7 +186,7 @@ u8 keywordOfSignals(TCmdDestObj object)
                                    : u8{0};
 }
 
-// All that are held go out together.
+// All that are held go out together, but for keys that were pressed for something else.
 template <auto signalOf>
 void sendSignals(const Section& section, const Touch& touch)
 {
@@ -196,9 +196,11 @@ void sendSignals(const Section& section, const Touch& touch)
     CCommandSender sender;
     u8 count = 0;
     std::array<TVideoInputNumber, MOST> held;
+    const Range uses = signals.has(touch.delegation) ? signals : inside;
     Place key = touch;
     for (key.index = 0; key.index < 10 && count < MOST; ++key.index)
-        if (section.isHeldAsNow(touch.number - touch.index + key.index))
+        if (const Touch* const press = section.pressOf(touch.number - touch.index + key.index);
+            press != nullptr && uses.has(press->delegation))
             if (const TVideoInputNumber signal = signalOf(section, key); signal.isExtended())
                 held[count++] = signal;
     if (kw == 0 || count == 0 || !isInside(section))
@@ -304,7 +306,7 @@ void followSource(TCmdDestObj object, u8 kw)
 
 // --- which bus -------------------------------------------------------------------------------------------------------
 
-// The source whose key is held goes to the bus that is chosen now.
+// The source whose key is held goes to the bus that is chosen now. What the key stands for by then doesn't matter.
 static bool CheckForPressedInputButton(const Section& section, int target)
 {
     constexpr int MEMORY_KEY = 0x60, MEMORY_KEYS = 16;
@@ -318,14 +320,14 @@ static bool CheckForPressedInputButton(const Section& section, int target)
         return isInput;
     };
     for (int key = 0; key <= Section::LAST_OUTPUT; ++key)
-        if (section.IsButtonPressed(key) && take(bus.GetInput(section.GetBusRowLevel(PROGRAM_ROW), key)))
+        if (const Touch* const press = section.pressOf(key);
+            press != nullptr && !menus.has(press->delegation) &&
+            take(bus.GetInput(section.GetBusRowLevel(PROGRAM_ROW), key)))
             return true;
-    for (int key = 0; key < MEMORY_KEYS; ++key) {
-        const int delegation = section.GetDelegation(MEMORY_KEY + key);
-        if (outputs.has(delegation) && section.isHeldAsNow(MEMORY_KEY + key) &&
-            take(GetMEOutput({MEMORY_KEY + key, delegation, key})))
+    for (int key = MEMORY_KEY; key < MEMORY_KEY + MEMORY_KEYS; ++key)
+        if (const Touch* const press = section.pressOf(key);
+            press != nullptr && outputs.has(press->delegation) && take(GetMEOutput(*press)))
             return true;
-    }
     return false;
 }
 

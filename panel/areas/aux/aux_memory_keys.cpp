@@ -35,8 +35,9 @@ static constexpr Range useOf(int number)
 // Signals follow the bus: they are those of the M/E from which it has some.
 int CAUXGroup::memoryUse() const
 {
-    const int chosen = std::min<int>(levels.shown(&panelState().chosen.auxMemoDelegation), ::END - 1);
-    return useOf(chosen).first == SIGNALS ? SIGNALS + PAGES * signalME() + chosen % PAGES : chosen;
+    const u8* const place = &panelState().chosen.auxMemoDelegation;
+    const int chosen = std::min<int>(*place, ::END - 1), page = levels.shown(place) % PAGES;
+    return (useOf(chosen).first == SIGNALS ? SIGNALS + PAGES * signalME() : chosen - chosen % PAGES) + page;
 }
 
 static void choose(Section& section, int use) { section.levels.choose(&panelState().chosen.auxMemoDelegation, use); }
@@ -65,7 +66,8 @@ void CmdFunc_MemoME(Section& section, const Touch& touch)
     const int me = (now - first) / PAGES == pressed ? int{CD_HALF_ME} : pressed;
     if (first == Section::SIGNALS)
         section.chooseSignalME(static_cast<u8>(me));
-    choose(section, first + PAGES * me + panelState().chosen.auxMemoDelegation % PAGES);
+    u8& chosen = panelState().chosen.auxMemoDelegation;
+    chosen = static_cast<u8>(first + PAGES * me + chosen % PAGES);  // a page that is held lies over it still
 }
 
 bool isMemoryME(const Section& section, const Place& place)

@@ -485,6 +485,26 @@ TEST_F(ExtendedAux, HasKeysForMemoriesSignalsAndOutputs)
         EXPECT_TRUE(isLit(MEMORIES) && isLit(ME1) && isLit(SECOND));
         const TDelegation object = section().GetCdCoFromDelegation(section().GetDelegation(KEY_1 & 0xFF), 0);
         EXPECT_EQ(object, (TDelegation{CD_ME1, CMemo::INSTANCE}.onLevel(1)));
+
+        // A page that is held stays with another M/E, and an output that is held is the one that was pressed.
+        press(SECOND);
+        panelState().personal->momentaryMode = 1;
+        hold(SECOND);
+        press(ME2);
+        look();
+        EXPECT_TRUE(isLit(SECOND) && isLit(ME2));
+        release(SECOND);
+        look();
+        EXPECT_TRUE(!isLit(SECOND) && isLit(ME2));
+        press(OUTPUTS);
+        press(ME1);
+        hold(KEY_2);
+        press(ME2);
+        mainframe.takeCommands();
+        press(AUX_2);
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "set AUXBUS2 1 = 177\n");
+        release(KEY_2);
     });
 }
 
