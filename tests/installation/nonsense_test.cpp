@@ -4,6 +4,7 @@
 #include "platform/board/sys.h"
 #include "platform/net/net.h"
 #include "platform/net/transfer.h"
+#include "tests/setting.h"
 
 #include <random>
 
@@ -56,11 +57,9 @@ std::string nonsense(Chance& chance, const Peer& peer)
 
 TEST_F(InstallationTest, AnyDatagramIsSurvived)
 {
-    const char* const given = std::getenv("SEED");
     packageWrite(stick);
     const std::string onStick = treeRead(stick);
-    for (unsigned seed = given != nullptr ? std::atoi(given) : 1, last = given != nullptr ? seed : 4; seed <= last;
-         ++seed) {
+    for (const unsigned seed : seedsOf(4)) {
         SCOPED_TRACE("SEED=" + std::to_string(seed));
         const int result = liveOnLan(
             [&] {

@@ -7,6 +7,7 @@
 #include "platform/toolkit/application.h"
 #include "tests/installation/installation_test.h"
 #include "tests/menu/hand.h"
+#include "tests/setting.h"
 
 #include <random>
 
@@ -256,11 +257,7 @@ TEST_F(Engineer, ErrorsWaitForEachOther)
 // RANDOM_SEED=7 RANDOM_TOUCHES=100000 test_kernelmenu --gtest_filter=Engineer.TouchesAnything
 TEST_F(Engineer, TouchesAnything)
 {
-    const auto given = [](const char* name, unsigned usual) {
-        const char* const text = std::getenv(name);
-        return text ? static_cast<unsigned>(std::atoi(text)) : usual;
-    };
-    const unsigned seed = given("RANDOM_SEED", 1);
+    const unsigned seed = setting("RANDOM_SEED", 1u);
     SCOPED_TRACE("RANDOM_SEED=" + std::to_string(seed));
     std::mt19937 random(seed);
     const auto below = [&](unsigned limit) { return static_cast<int>(random() % limit); };
@@ -298,7 +295,7 @@ TEST_F(Engineer, TouchesAnything)
             }
         };
         constexpr const char* road[] = {"Softw.", "Start\nInstall", "Latest", "OK"};  // to an installation
-        for (unsigned turn = given("RANDOM_TOUCHES", 5000); turn > 0; --turn) {
+        for (unsigned turn = setting("RANDOM_TOUCHES", 5000u); turn > 0; --turn) {
             if (const char* const next = road[below(4)]; below(10) == 0 && canTouch(next))
                 touch(next);
             screen::touch(below(640), below(480));

@@ -11,6 +11,7 @@
 #include "platform/graphics/screen.h"
 #include "tests/menu/pages/rows.h"
 #include "tests/menu/pages/running_menu.h"
+#include "tests/setting.h"
 
 #include <cmath>
 #include <random>
@@ -138,9 +139,7 @@ TEST_P(Answers, ComeBackOnEachControl)
 // shows what it shows when the page is built and drawn anew.
 TEST_P(Answers, LeaveNothingToDrawAnew)
 {
-    const char* const only = std::getenv("SEED");
-    const unsigned first = only ? static_cast<unsigned>(std::atoi(only)) : 1, last = only ? first : 2;
-    for (unsigned seed = first; seed <= last; ++seed) {
+    for (const unsigned seed : seedsOf(2)) {
         SCOPED_TRACE("SEED=" + std::to_string(seed) + " repeats it");
         operate([&](peer::Mainframe& mainframe) {
             std::mt19937 chance(seed);

@@ -10,6 +10,7 @@
 #include "peers/mainframe/memories.h"
 #include "platform/electronics/front_panel.h"
 #include "tests/menu/pages/running_menu.h"
+#include "tests/setting.h"
 
 #include <map>
 #include <random>
@@ -227,9 +228,7 @@ const OneRegister::Action OneRegister::ACTIONS[] = {
 
 TEST_F(OneRegister, IsNamedByAll)
 {
-    const char* const only = std::getenv("SEED");
-    const unsigned first = only ? static_cast<unsigned>(std::atoi(only)) : 1, last = only ? first : 3;
-    for (unsigned seed = first; seed <= last; ++seed) {
+    for (const unsigned seed : seedsOf(3)) {
         SCOPED_TRACE("SEED=" + std::to_string(seed) + " repeats it");
         operate([&](peer::Mainframe& itsMainframe) {
             mainframe = &itsMainframe;

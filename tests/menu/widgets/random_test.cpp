@@ -8,6 +8,7 @@
 #include "menu/widgets/table.h"
 #include "menu/widgets/text_box.h"
 #include "tests/menu/widgets/page.h"
+#include "tests/setting.h"
 
 #include <random>
 
@@ -74,8 +75,7 @@ struct Page : CYMWindowBase, CYMKeyboardClient, CYMNumpadClient {
 
 TEST(Random, TouchesOnAllWidgets)
 {
-    const char* const given = std::getenv("RANDOM_SEED");
-    const unsigned seed = given ? static_cast<unsigned>(std::atoi(given)) : 1;
+    const unsigned seed = setting("RANDOM_SEED", 1u);
     SCOPED_TRACE("RANDOM_SEED=" + std::to_string(seed));
     onMenu([&](ZafApplication& application) {
         auto page = std::make_unique<Page>();

@@ -15,17 +15,12 @@
 #include "platform/kernel/job.h"
 #include "tests/panel/running_panel.h"
 #include "tests/platform/io/forgetful_disk.h"
+#include "tests/setting.h"
 
 namespace {
 
 using Store = CAppArchiveCPStoreSupport;
 using Files = ForgetfulDisk::Files;
-
-unsigned seeds(unsigned few)
-{
-    const char* const text = std::getenv("SEEDS");
-    return text != nullptr ? static_cast<unsigned>(std::atoi(text)) : few;
-}
 
 class KeptApplications : public RunningPanel {
 protected:
@@ -115,7 +110,7 @@ TEST_F(KeptApplications, OutliveEachPowerCut)
             mainframe.set(KEY, CKey::KeyInvert, isInverted ^= 1);
             const Files before = afterStart(disk->files());
             disk->beforeStep = [&] {
-                for (unsigned left = seeds(3); left > 0; --left)
+                for (unsigned left = setting("SEEDS", 3u); left > 0; --left)
                     cuts.push_back({disk->cut(chance), control().GetAppLoadMessage(0)});
             };
             const std::string told = carryOut(kw);
@@ -145,7 +140,7 @@ TEST_F(KeptApplications, StayAsTheyWereWhenTheStickFails)
         const Files old = afterStart(disk->files());
         const s64 size = room - disk->room;
         mainframe.set(KEY, CKey::KeyInvert, u8{1});
-        for (unsigned seed = 1, last = seeds(12); seed <= last && !HasFailure(); ++seed) {
+        for (unsigned seed = 1, last = setting("SEEDS", 12u); seed <= last && !HasFailure(); ++seed) {
             SCOPED_TRACE("seed " + std::to_string(seed));
             std::mt19937 chance(seed);
             plug(old);
@@ -450,7 +445,7 @@ TEST_F(KeptApplications, EndEachCopyWhateverIsLost)
             EXPECT_EQ(carryOut(copy.kw), copy.done);
             copy.most = count;
         }
-        for (unsigned seed = 1, last = seeds(10); seed <= last && !HasFailure(); ++seed) {
+        for (unsigned seed = 1, last = setting("SEEDS", 10u); seed <= last && !HasFailure(); ++seed) {
             std::mt19937 chance(seed);
             const auto& copy = copies[seed % 2];
             ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));

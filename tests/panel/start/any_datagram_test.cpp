@@ -8,6 +8,7 @@
 #include "com/system/system.h"
 #include "panel/settings/environment.h"
 #include "tests/panel/running_panel.h"
+#include "tests/setting.h"
 
 #include <algorithm>
 #include <fstream>
@@ -16,12 +17,6 @@
 namespace {
 
 using Bytes = std::vector<u8>;
-
-int number(const char* variable, int otherwise)
-{
-    const char* const text = std::getenv(variable);
-    return text != nullptr ? std::atoi(text) : otherwise;
-}
 
 class Chance {
 public:
@@ -114,7 +109,7 @@ void touchAnything(Chance& chance)
 
 TEST_F(RunningPanel, SurvivesAnyDatagram)
 {
-    const int seed = number("SEED", 1), count = number("DATAGRAMS", 20000);
+    const int seed = setting("SEED", 1), count = setting("DATAGRAMS", 20000);
     constexpr int IN_A_TICK = 10;
     const int inALife = std::max(count / 20, 10000);  // the next one finds what this one has left
     setup.report = [](const std::string&) {};         // what the panel makes of it is its own

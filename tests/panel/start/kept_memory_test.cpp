@@ -4,6 +4,7 @@
 //     SEED=7 test_panel --gtest_filter=RunningPanel.StartsFromAnyKeptMemory
 
 #include "tests/panel/running_panel.h"
+#include "tests/setting.h"
 
 #include <fstream>
 #include <random>
@@ -29,15 +30,15 @@ void pressAllKeys()
 
 TEST_F(RunningPanel, StartsFromAnyKeptMemory)
 {
-    const char* const only = std::getenv("SEED");
-    const int first = only != nullptr ? std::atoi(only) : 1, last = only != nullptr ? first : 5;
     const std::string path = folder + "/kept.bin";
     live([](peer::Mainframe&) { pressAllKeys(); });
     const std::string sound = readAll(path);
     setup.report = [](const std::string&) {};  // what it sends may be as odd
-    for (int seed = first; seed <= last && !HasFailure(); ++seed) {
+    for (const unsigned seed : seedsOf(5)) {
+        if (HasFailure())
+            return;
         SCOPED_TRACE("SEED=" + std::to_string(seed) + " repeats it");
-        std::mt19937 chance(static_cast<unsigned>(seed));
+        std::mt19937 chance(seed);
         std::string memory = sound;
         const std::size_t every = std::size_t{1} << chance() % 12;  // from a byte here and there to all of them
         for (char& byte : memory)

@@ -13,6 +13,7 @@
 #include "com/system/system.h"
 #include "panel/settings/environment.h"
 #include "tests/panel/running_panel.h"
+#include "tests/setting.h"
 
 #include <fstream>
 #include <random>
@@ -365,8 +366,6 @@ TEST_F(RunningPanel, FindsAndLosesItsMainframeWhoeverElseIsSwitchedOn)
 // With SEED=n only this one. The same seed gives the same run, to the tick.
 TEST_F(RunningPanel, ReachesNormalOperationOnAnyLan)
 {
-    const char* const only = std::getenv("SEED");
-    const int first = only != nullptr ? std::atoi(only) : 1, last = only != nullptr ? first : 10;
     lan.mostDelayTicks = 3;
     lan.lostOf1000 = 100;
     lan.doubledOf1000 = lan.swappedOf1000 = 50;
@@ -377,7 +376,7 @@ TEST_F(RunningPanel, ReachesNormalOperationOnAnyLan)
         place.address = "10.1.2.10";
         another = std::make_unique<peer::Mainframe>(place);
     };
-    for (int seed = first; seed <= last; ++seed) {
+    for (const unsigned seed : seedsOf(10)) {
         SCOPED_TRACE("SEED=" + std::to_string(seed) + " repeats it");
         lan.seed = static_cast<u32>(seed);
         setup.type = seed % 2 == 0 ? 0x00 : 0x81;  // with a recorder there are more files

@@ -6,6 +6,7 @@
 #include "platform/io/listing.h"
 #include "tests/platform/io/board.h"
 #include "tests/platform/io/forgetful_disk.h"
+#include "tests/setting.h"
 
 namespace {
 
@@ -70,7 +71,6 @@ protected:
 
 TEST_F(WholeDirectories, OutliveEachPowerCut)
 {
-    const char* const text = std::getenv("SEEDS");
     const std::string old = told(tree("old list", "old")), fresh = told(tree("new list", "new"));
     struct Case {
         const char* what;
@@ -83,8 +83,7 @@ TEST_F(WholeDirectories, OutliveEachPowerCut)
                        {"replaced", true, write, old, fresh},
                        {"replaced once more", true, write, old, fresh, true},
                        {"withdrawn", true, withdraw, old, ""}};
-    for (unsigned seed = 1, last = text ? static_cast<unsigned>(std::atoi(text)) : 100; seed <= last && !HasFailure();
-         ++seed)
+    for (unsigned seed = 1, last = setting("SEEDS", 100u); seed <= last && !HasFailure(); ++seed)
         for (const auto& [what, isThere, change, before, after, hasRest] : cases) {
             SCOPED_TRACE(std::string(what) + ", SEEDS from " + std::to_string(seed));
             std::mt19937 chance(seed);

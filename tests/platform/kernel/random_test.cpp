@@ -1,4 +1,5 @@
 #include "tests/platform/kernel/run.h"
+#include "tests/setting.h"
 
 #include <array>
 #include <cstdlib>
@@ -157,10 +158,8 @@ private:
 TEST(KernelRandom, TheSameSeedGivesTheSameRun)
 {
     kernel::serve({.print = [](int, std::string_view) {}});  // many end with a mutex
-    const char* const only = std::getenv("SEED");
-    const unsigned first = only ? static_cast<unsigned>(std::atoi(only)) : 1;
     std::string last;
-    for (unsigned seed = first; seed <= (only ? first : 12); ++seed) {
+    for (const unsigned seed : seedsOf(12)) {
         SCOPED_TRACE("SEED=" + std::to_string(seed) + " repeats it");
         const std::string trace = RandomTasks(seed).run();
         EXPECT_GT(trace.size(), 1000u);

@@ -3,6 +3,7 @@
 #include "tests/platform/toolkit/menu.h"
 
 #include "platform/toolkit/table.h"
+#include "tests/setting.h"
 
 #include <cstdlib>
 #include <gtest/gtest.h>
@@ -183,11 +184,7 @@ private:
 
 TEST(Random, TouchesOnWindowsThatComeAndGo)
 {
-    const char* given = std::getenv("SEED");
-    const unsigned first = given ? static_cast<unsigned>(std::strtoul(given, nullptr, 10)) : 1;
-    const char* wanted = std::getenv("RUNS");
-    const unsigned runs = given ? 1 : wanted ? static_cast<unsigned>(std::atoi(wanted)) : 20;
-    for (unsigned seed = first; seed < first + runs; ++seed) {
+    for (const unsigned seed : seedsOf(setting("RUNS", 20u))) {
         SCOPED_TRACE("SEED=" + std::to_string(seed) + " repeats this run");
         Chaos chaos(seed);
         play([&](ZafApplication& application) {
