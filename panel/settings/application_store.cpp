@@ -181,6 +181,7 @@ bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw,
             continue;
         if (!makesSense())
             return false;
+        copying = {};  // the devices' silence counts from now on
         copying.endKw = endKw;
         CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(commands, CCommandComposer::ROOM, TO_MAINFRAME);
     }

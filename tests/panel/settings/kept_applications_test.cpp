@@ -267,6 +267,38 @@ TEST_F(KeptApplications, AreSavedWithoutAPanelThatHasJustDied)
     });
 }
 
+// However long the panel had to wait for the mainframe before it could ask for the parts, each has its time.
+TEST_F(KeptApplications, GiveAPanelItsTimeFromWhenItWasAsked)
+{
+    constexpr int SECOND = 200;
+    u32 away = 0;  // whose messages are lost
+    lan.loses = [&](const sockaddr_in& from, const sockaddr_in&) { return from.sin_addr.s_addr == away; };
+    live([&](peer::Mainframe& mainframe) {
+        const u32 other = net::inet_addr("10.1.2.77");
+        Neighbour panel(2, "10.1.2.77");
+        panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::IAmReady, std::array<u8, 6>{}, other, u8{0x1F},
+                  std::string_view("Other"), mainframe.address, u32{0}, u8{0});
+        taskDelay(10);
+        plug({});
+        away = mainframe.address;
+        {
+            const ModelLock lock;
+            CInitPhase::GetInstance()->RestartPanelRequest();
+        }
+        send(Store::StoreApplication, "show");
+        taskDelay(15 * SECOND);
+        ASSERT_NE(operationPhase, OP_NORMAL);
+        panel.partner = setup.address;
+        panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::ConnectMF, other, u8{0x1F}, std::string_view("Other"));
+        away = 0;
+        ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+        const s64 asked = ticksUp();
+        ASSERT_TRUE(waitFor(MINUTE, [] { return control().HasEnded(); }));
+        EXPECT_EQ(control().GetAppLoadMessage(0), STORED);
+        EXPECT_GE(ticksSince(asked), 9 * SECOND);
+    });
+}
+
 // It had asked all others for their parts. The panel asks the devices of the network in turn whether they are there.
 TEST_F(KeptApplications, AreSavedSoonAfterAnotherPanelHasDiedWhileItSaved)
 {
