@@ -720,3 +720,10 @@ std::string RegisterEntry::line(int number) const
         return std::string(question);
     return printed("%s%c%02d", question.data(), bankLetter(), index) + std::string(nameOf(shown()));
 }
+
+// A copy or a deletion stands there alone, since Enter carries it out; so does why a key did nothing.
+std::string RegisterEntry::onlyLine() const
+{
+    const bool isCopying = state() == GET || state() == PUT;
+    return line(ticksUp() < notice.end ? notice.line : int{isCopying});
+}

@@ -50,6 +50,7 @@ public:
 
     State state() const;
     std::string line(int number) const;  // 0 or 1, up to 16 characters
+    std::string onlyLine() const;        // of a keypad without a second one
     int bank() const { return isBankMode ? index / 10 : -1; }
     bool isShifted() const { return isShift; }
     u8 current() const { return index; }  // the register that the keypad shows

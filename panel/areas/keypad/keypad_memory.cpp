@@ -287,11 +287,7 @@ static const char* autoName(const Place&) { return isAmericanized() ? "SHIFT" : 
 static std::string memoryLine(const Pad& keypad, int number)
 {
     const RegisterEntry* const entry = registerEntry(memoryOf(keypad));
-    if (entry == nullptr)
-        return "";
-    // Where there is one line, a copy or a deletion stands there alone: Enter carries it out.
-    const bool isCopying = entry->state() == RegisterEntry::GET || entry->state() == RegisterEntry::PUT;
-    return entry->line(isCopying && !hasTwoLines() ? 1 : number);
+    return entry == nullptr ? "" : hasTwoLines() ? entry->line(number) : entry->onlyLine();
 }
 
 static KeypadEntry* entryIn(Pad& keypad, int mode)

@@ -184,9 +184,12 @@ TEST_P(Registers, StayWhenTheyAreProtected)
         mainframe.takeCommands();
         type({Pad::STORE, Pad::ENTER});
         EXPECT_EQ(mainframe.takeCommands(), "");
+        look();
+        EXPECT_EQ(line(), hasTwoLines() ? "SNAPL 05" : "LOCKED");
         expectSecondLine("LOCKED");
         second();
         second();
+        EXPECT_EQ(line(), "SNAPL 05");
         expectSecondLine("");
     });
 }
