@@ -252,7 +252,7 @@ void RegisterEntry::follow(u8 kw)
         isSpaceKnown = true;
     const bool isEmpty = shown().registerType == EMPTY_REGISTER;
     if (kw == CMemo::Dir && this->state() == (isEmpty ? CLEARING : STORING)) {
-        constexpr int SHORTLY = SECOND / 4;
+        constexpr int SHORTLY = SECOND * 240 / 1000;
         notify(printed(isEmpty ? "%s %c%02d DELETED" : "%s %c%02d  STORED",
                        TYPES[std::min<u8>(shown().registerType, ATL_REGISTER)], bankLetter(), index),
                0, SHORTLY);
