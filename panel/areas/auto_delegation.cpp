@@ -23,6 +23,7 @@
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/positioner/positioner.h"
+#include "panel/areas/wipe/wipe_section.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/settings/control_panel.h"
@@ -135,7 +136,7 @@ bool CAutoDelegation::AutoDelegationBySection(DelegatedSection section, const TD
     case DelegatedSection::WIPE:
         if (!request.DelegateToWipe(object))
             return false;
-        if (to.keyword == 1)
+        if (to.keyword == 1 && to.option < CWipeGroup::LEVELS)
             panelState().chosen.wipeTrickLevel = to.option;
         return true;
     case DelegatedSection::AUX:

@@ -78,6 +78,8 @@ TEST_F(AutoDelegation, KeepsWhatIsLocked)
         EXPECT_FALSE(CAutoDelegation::AutoDelegationBySection(DelegatedSection{10}, {1, 0x21}));
         EXPECT_TRUE(
             CAutoDelegation::AutoDelegationBySection(DelegatedSection::WIPE, TDelegation{1, 0x10, 1}.withOption(3)));
+        EXPECT_TRUE(
+            CAutoDelegation::AutoDelegationBySection(DelegatedSection::WIPE, TDelegation{1, 0x10, 1}.withOption(4)));
         EXPECT_EQ(panelState().chosen.wipeTrickLevel, 3);
     });
 }
