@@ -3,6 +3,8 @@
 #include "panel/areas/bus_rows/key_row.h"
 
 #include "com/model/keyer.h"
+#include "panel/areas/keyer/equipment.h"
+#include "panel/areas/keyer/keyer.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
@@ -31,6 +33,16 @@ int CXBarPPGroup::ownKeyer() const
     return stored % PER_ME + GetMyKeyCD() * PER_ME;
 }
 
+// While the chosen keyer is out of use, the row serves the one that the keyer section works on instead. It may have been
+// led to another M/E, which the section has no keys for.
+static int servedKeyer(int section)
+{
+    const int chosen = panelState().keyDelegation(section), now = keyerOfSection(section);
+    const TCmdDestObj keyer{static_cast<u8>(chosen / KEYERS_OF_ME),
+                            static_cast<u8>(FIRST_KEYER + chosen % KEYERS_OF_ME)};
+    return now >= 0 && now / KEYERS_OF_ME == keyer.cd && !isKeyerInUse(keyer) ? now : chosen;
+}
+
 int CXBarPPGroup::keyUse() const
 {
     if (panelState().maKE(row).isOn != 0) {
@@ -39,7 +51,7 @@ int CXBarPPGroup::keyUse() const
         return isPause ? PAUSES : isForMacros ? MACROS : DESTINATION;
     }
     const int section = isNorvexPanel() ? 0 : row;
-    const int keyer = panelState().keyDelegation(section);
+    const int keyer = servedKeyer(section);
     if (isNorvexPanel() && keyer != ownKeyer() / PER_KEYER)
         return KEYERS + baseOf(ownKeyer());
     return KEYERS + keyer * PER_KEYER + (isSplitKeyHeld(section) ? LEVELS : 0);
@@ -119,7 +131,7 @@ void CXBarPPGroup::SetKeyDelegation(int delegation, Hunt hunt)
     const bool isHeldSplit = use % PER_KEYER >= LEVELS && isSplitKeyHeld(0);  // key signals only until it is let go
     if (isKeyer && isNorvexPanel())
         chosen.xBarKeyMaKEDelegation[row] = static_cast<u8>(isHeldSplit ? use - LEVELS : use);
-    else if (isKeyer)
+    else if (isKeyer && use / PER_KEYER != servedKeyer(row))
         panelState().chosenKeyer(row) = static_cast<u8>(use / PER_KEYER);
 
     const bool isSource = isKeyer || destination.has(delegation);
@@ -234,7 +246,7 @@ bool CXBarPPGroup::latchesShift(const Touch& touch)
         return false;
     if (latched >= 0)
         unlatchShift();
-    else if (shiftOf(touch.index) != 0 && isSplitKeyHeld(0) && panelState().keyDelegation(0) == ownKeyer() / PER_KEYER)
+    else if (shiftOf(touch.index) != 0 && isSplitKeyHeld(0) && servedKeyer(0) == ownKeyer() / PER_KEYER)
         latched = touch.index;
     return latched >= 0;
 }

@@ -2,9 +2,11 @@
 
 #include "com/core/database.h"
 #include "com/model/keyer.h"
+#include "com/model/transition.h"
 #include "com/settings/application_settings.h"
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/bus_rows/key_row.h"
+#include "panel/areas/keyer/keyer.h"
 #include "panel/areas/on_air.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/model.h"
@@ -105,6 +107,32 @@ TEST_P(KeyRow, IsLedToAnObject)
         EXPECT_TRUE(section().SetDelegation(TDelegation{CD_AUX_BUS, 7}.onLevel(2)));
         EXPECT_EQ(section().GetKeyDelegation(), CXBarPPGroup::DESTINATION + 2);
         EXPECT_FALSE(section().SetDelegation({CD_INPUT, 7}));
+    });
+}
+
+// The operator sees the keyer section turn to another keyer, and selects a source for that one.
+TEST_P(KeyRow, ServesTheKeyerThatStandsInForTheChosenOne)
+{
+    work([&](peer::Mainframe& mainframe) {
+        if (isNorvexPanel())
+            return;  // there the row remembers a keyer of its own
+        constexpr TCmdDestObj CHOSEN{CD_PP, LAST_KEYER};
+        constexpr TCmdDestObj TRANSITION{CD_PP, CTransi::INSTANCE};
+        const auto served = [] { return section().worksOn(electronics::Kind::key, key(20)).address(); };
+        const auto serveAgain = [&] {
+            press(MACRO_KEY);
+            press(MACRO_KEY);
+        };
+        EXPECT_TRUE(CKeyGroup::GetInstance(0)->SetDelegation(CHOSEN));
+        EXPECT_EQ(served(), CHOSEN);
+        mainframe.set(TRANSITION, CTransi::Key4NonReturn, u8{0});
+        look();
+        serveAgain();
+        EXPECT_EQ(served(), CKeyGroup::GetInstance(0)->worksOn(electronics::Kind::key, CKeyGroup::CHROMA).address());
+        EXPECT_NE(served(), CHOSEN);
+        mainframe.set(TRANSITION, CTransi::Key4NonReturn, u8{1});
+        look();
+        EXPECT_EQ(served(), CHOSEN);
     });
 }
 
