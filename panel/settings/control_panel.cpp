@@ -23,6 +23,7 @@
 
 #include <algorithm>
 #include <cfloat>
+#include <utility>
 
 static constexpr u8 NONE = 0xFF;
 
@@ -277,8 +278,10 @@ void CMpControlPanel::delegateME(CVideoObjectMsg& msg, const Keyword& row)
         me > CD_HALF_ME || panelState().mayShow(isRowOfMenu ? CControlpanelState::MENU_PANEL : place, me);
     if (place < 0 || data.rest().empty() || !isAllowed)
         return msg.refuse();
+    u8& shown = record<TControlPanel>().meDelegation[place];
+    const u8 before = shown;
     apply(row, msg, data, place);
-    const u8 next = record<TControlPanel>().meDelegation[place];
+    const u8 next = std::exchange(shown, before);  // the row is still to be led there
     if (isRowOfMenu)
         CAutoDelegation::DelegateToYMenu({next});
     else

@@ -2,7 +2,9 @@
 
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
+#include "panel/settings/control_panel.h"
 #include "panel/state/panel_state.h"
+#include "tests/com/messages/tell.h"
 #include "tests/panel/story.h"
 
 namespace {
@@ -81,5 +83,14 @@ TEST_P(MeDelegation, LeadsBackFromTheHalfMe)
         EXPECT_EQ(shown, CD_HALF_ME);
         press(HALF_ME);
         EXPECT_EQ(shown, CD_ME2);
+
+        // So does a side panel.
+        press(SECOND_ROW);
+        EXPECT_EQ(shown, CD_ME1);
+        const u8 lastRow = static_cast<u8>(panelKeys().rows - 1);
+        tell(*CMpControlPanel::find(), PanelObject::MEDelegation, {lastRow, CD_HALF_ME}, AC_SET_ABSOLUTE);
+        EXPECT_EQ(shown, CD_HALF_ME);
+        press(HALF_ME);
+        EXPECT_EQ(shown, CD_ME1);
     });
 }
