@@ -154,9 +154,11 @@ void CKeyGroup::choose(int keyer)
 // Where one section serves the whole panel, those of the other rows have no keys, and leave the previews alone.
 bool CKeyGroup::isServing() const { return IsGroupEnabled() && (row == 0 || !panelKeys().has.keyerOfMenu); }
 
+// A keyer that only stands in for the chosen one isn't chosen by that.
 void CKeyGroup::settle()
 {
-    if (const int now = GetDelegation(0); isServing() && now >= 0)
+    const int now = GetDelegation(0), chosen = panelState().chosenKeyer(row);
+    if (isServing() && now >= 0 && now / KEYERS_OF_ME != chosen / KEYERS_OF_ME)
         choose(now);
     follow();
 }

@@ -223,6 +223,7 @@ TEST_P(Keyers, AreStillChosenAfterAnotherOneJoinedThePreview)
         EXPECT_NE(worksOn(), KEYER_4);
         tell({CD_ME1, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview, 1);
         EXPECT_NE(valueOf(worksOn().address(), CKey::KeyPreview), 0);
+        DelegateME(3, CD_ME1);  // which the row shows already
         tell({CD_ME1, CTransi::INSTANCE}, CTransi::Key4NonReturn, 1);
         EXPECT_EQ(worksOn(), KEYER_4);
     });
