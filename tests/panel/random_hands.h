@@ -9,7 +9,10 @@
 
 class RandomHands : public PanelStory {
 protected:
-    RandomHands(int newModel, unsigned seed) : PanelStory(newModel), chance(seed) {}
+    RandomHands(int newModel, unsigned seed, int switches = JOYSTICK | EXTENDED_AUX)
+        : PanelStory(newModel, switches), chance(seed)
+    {
+    }
 
     void lookAround();  // what this panel has
     void touch();

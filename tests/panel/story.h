@@ -22,7 +22,13 @@ using electronics::frontPanel;
 
 class PanelStory : public RunningPanel {
 protected:
-    enum Switch { JOYSTICK = 1 << 7, EXTENDED_AUX = 1 << 8, ON_AIR_STRIPS = 1 << 9 };
+    enum Switch {
+        STANDARD_AUX = 0,
+        MIXED_AUX = 1 << 6,
+        JOYSTICK = 1 << 7,
+        EXTENDED_AUX = 1 << 8,
+        ON_AIR_STRIPS = 1 << 9
+    };
 
     // 16 to 31, as the panel's software counts them.
     explicit PanelStory(int newModel, int switches = JOYSTICK | EXTENDED_AUX) : model(newModel)

@@ -103,8 +103,8 @@ int CAUXGroup::GetDelegationFromCdCo(const TDelegation& object) const
     return -1;
 }
 
-// The keys that choose buses have one use, wherever the section stands. While one of them is held, the keys for signals
-// stand for those that cut.
+// The keys that choose buses have one use, wherever the section stands. While that of the chosen bus is held, the keys
+// for signals stand for those that cut.
 int CAUXGroup::GetDelegation(int key) const
 {
     constexpr Range signals{0x29, 0x2D}, memoryKeys{0x60, 0x6F};
@@ -116,7 +116,7 @@ int CAUXGroup::GetDelegation(int key) const
     if (!signals.has(key))
         return FIRST;
     for (int other = 0x32; other <= 0x7F; ++other)
-        if (IsButtonPressed(other) && Range(CHOOSE, MIXED_KEYS + 1).has(programmed(other) - FUNCTIONS))
+        if (IsButtonPressed(other) && programmed(other) - FUNCTIONS == keyOf(target()))
             return now + 1;
     return now + GetBusRowLevel(PROGRAM_ROW);
 }

@@ -388,7 +388,7 @@ TEST_F(StandardAux, TurnsToTheMeWhoseSignalABusHas)
 // Standard panels have keys for the signals inside an M/E. All that are held go out together.
 TEST_F(StandardAux, TakesSeveralSignalsOfAnME)
 {
-    constexpr Address PRESET = 0x4029, KEYER_1 = 0x402B, ME2 = 0x402F, DVE_1 = 0x4042;
+    constexpr Address PRESET = 0x4029, KEYER_1 = 0x402B, ME2 = 0x402F, DVE_1 = 0x4042, RECORDER_4 = 0x405F;
     work([&](peer::Mainframe& mainframe) {
         press(AUX_1);
         press(OUTPUT_OF_ME1);
@@ -429,13 +429,15 @@ TEST_F(StandardAux, TakesSeveralSignalsOfAnME)
         EXPECT_FALSE(isLit(source(SHIFT_KEY)));
         likes.shiftButtonsPerBusRow = likes.momentaryMode = 0;
 
-        // While the key of the bus is held, the keys stand for what cuts.
-        hold(AUX_1);
-        press(KEYER_1);
-        release(AUX_1);
-        look();
-        ASSERT_EQ(bus->sources().size(), 1u) << mainframe.takeCommands();
-        EXPECT_EQ(bus->sources()[0].number(), TVideoInputNumber(0xFF, 2, 0x20, 2).number());
+        // While the key of the bus is held, the keys stand for what cuts. Another key doesn't count: its bus is missing.
+        for (const Address other : {AUX_1, RECORDER_4}) {
+            hold(other);
+            press(KEYER_1);
+            release(other);
+            look();
+            ASSERT_EQ(bus->sources().size(), 1u) << mainframe.takeCommands();
+            EXPECT_EQ(bus->sources()[0].number(), TVideoInputNumber(0xFF, 2, 0x20, other == AUX_1 ? 2 : 1).number());
+        }
     });
 }
 
