@@ -5,7 +5,6 @@
 //     ./test -R HeldKeys                                    a short run on each model of panel
 //     ROUNDS=5000 SEED=7 ./test -R HeldKeys/13              a long one
 //     SECTIONS="40 5b" ./test -R HeldKeys/13                only keys of these sections
-//     AUX=64 ./test -R HeldKeys/2                           with another aux panel: 0, 64 or 256
 
 #include "com/core/database.h"
 #include "com/core/inputs.h"
@@ -72,7 +71,7 @@ std::vector<Address> pressed(const Steps& steps)
 class KeyWorld : public RandomHands {
 protected:
     explicit KeyWorld(int newModel, int auxPanel = EXTENDED_AUX)
-        : RandomHands(newModel, static_cast<unsigned>(setting("SEED", 1)), JOYSTICK | auxPanel)
+        : RandomHands(newModel, static_cast<unsigned>(setting("SEED", 1)), auxPanel)
     {
         setup.type = newModel == 26 || newModel >= 30 ? 0x84 : 0x04;
     }
@@ -410,7 +409,7 @@ INSTANTIATE_TEST_SUITE_P(Of, HeldKey, testing::ValuesIn(CASES));
 
 class HeldKeys : public KeyWorld, public testing::WithParamInterface<int> {
 protected:
-    HeldKeys() : KeyWorld(GetParam(), setting("AUX", AUX_PANELS[GetParam() % 3])) {}
+    HeldKeys() : KeyWorld(GetParam(), AUX_PANELS[GetParam() % 3]) {}
     static constexpr int AUX_PANELS[] = {EXTENDED_AUX, STANDARD_AUX, MIXED_AUX};
 };
 INSTANTIATE_TEST_SUITE_P(On, HeldKeys, testing::Values(16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 28, 30, 31));

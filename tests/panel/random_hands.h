@@ -1,4 +1,6 @@
 // Somebody who touches whatever he finds on a panel, in any order, while the switcher tells this and that by itself.
+//
+//     AUX=64 ./test -R "HeldKeys/2|RandomOperator"          with another aux panel: 0, 64 or 256
 
 #pragma once
 
@@ -9,8 +11,8 @@
 
 class RandomHands : public PanelStory {
 protected:
-    RandomHands(int newModel, unsigned seed, int switches = JOYSTICK | EXTENDED_AUX)
-        : PanelStory(newModel, switches), chance(seed)
+    RandomHands(int newModel, unsigned seed, int auxPanel = EXTENDED_AUX)
+        : PanelStory(newModel, JOYSTICK | setting("AUX", auxPanel)), chance(seed)
     {
     }
 
