@@ -95,6 +95,7 @@ protected:
     void shrink(World& before, Steps& steps, const std::string& fault);
     std::string told(const World& before, const Steps& steps);
 
+    void lookAround();
     Address anyKey(int ofSection = -1);
     std::string nameOf(std::size_t area, std::size_t byte) const;
     static bool isSource(Address key)
@@ -280,17 +281,26 @@ void KeyWorld::shrink(World& before, Steps& steps, const std::string& fault)
 
 // --- which keys, and how it is told ----------------------------------------------------------------------------------
 
-// Of the many keys for sources a few do. Keypads are left out: what is typed on them lies in no world.
-Address KeyWorld::anyKey(int ofSection)
+// Keypads are left out: what is typed on them lies in no world.
+void KeyWorld::lookAround()
 {
+    RandomHands::lookAround();
     const char* const chosen = std::getenv("SECTIONS");
     const std::string sections = chosen != nullptr ? chosen : "00 01 02 04 40 53 54 55 56 57 58 59 5a 5b";
-    for (;;) {
-        const Address key = any(keys);
+    std::erase_if(keys, [&](Address key) {
         char section[3];
         std::snprintf(section, sizeof section, "%02x", electronics::withoutRow(key >> 8));
-        if ((ofSection < 0 || ofSection == key >> 8) && sections.find(section) != std::string::npos &&
-            (!isSource(key) || (key & 7) == 0 || oneOf(16)))
+        return sections.find(section) == std::string::npos;
+    });
+    ASSERT_FALSE(keys.empty()) << "this panel has none of the sections " << sections;
+}
+
+// Of the many keys for sources a few do.
+Address KeyWorld::anyKey(int ofSection)
+{
+    for (;;) {
+        const Address key = any(keys);
+        if ((ofSection < 0 || ofSection == key >> 8) && (!isSource(key) || (key & 7) == 0 || oneOf(16)))
             return key;
     }
 }
@@ -435,6 +445,8 @@ TEST_P(HeldKeys, DoNothingThatNoneOfThemDoesAlone)
     work([&](peer::Mainframe& mainframe) {
         switcher = &mainframe;
         lookAround();
+        if (HasFatalFailure())
+            return;
         findAreas();
         std::set<std::string> known;
         for (int round = 0; round < setting("ROUNDS", SHORT_RUN); ++round) {
