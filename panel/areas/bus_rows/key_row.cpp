@@ -16,6 +16,7 @@ static constexpr int PER_KEYER = 6, PER_ME = KEYERS_OF_ME * PER_KEYER;
 static constexpr TCmdDestObj MACROS_OBJECT = CMpMaKEMemo::ADDRESS;
 static constexpr u8 PAUSE = CMpMaKEMemo::RecordPause;
 static constexpr Range keyRow{0x80, 0xA2};
+static constexpr int SPLIT_HUNT = -1;  // holds a level as a shift key does
 
 static constexpr int baseOf(int delegation) { return delegation - delegation % CXBarGroup::LEVELS; }
 
@@ -128,18 +129,22 @@ void CXBarPPGroup::SetKeyDelegation(int delegation, Hunt hunt)
     const bool isKeyer = keyers.has(delegation);
     panelState().maKE(row).isOn = !isKeyer;
     const int use = delegation - KEYERS;
-    const bool isHeldSplit = use % PER_KEYER >= LEVELS && isSplitKeyHeld(0);  // key signals only until it is let go
+    // Key signals, and the level with their source, only until it is let go.
+    const bool isHeldSplit = isKeyer && use % PER_KEYER >= LEVELS && isSplitKeyHeld(isNorvexPanel() ? 0 : row);
     if (isKeyer && isNorvexPanel())
         chosen.xBarKeyMaKEDelegation[row] = static_cast<u8>(isHeldSplit ? use - LEVELS : use);
     else if (isKeyer && use / PER_KEYER != servedKeyer(row))
         panelState().chosenKeyer(row) = static_cast<u8>(use / PER_KEYER);
 
-    const bool isSource = isKeyer || destination.has(delegation);
-    const int found = hunt == toSource && isSource && panelState().personal->sourceHuntingEnabled != 0
-                          ? levelOfSource(delegation)
-                          : -1;
-    if (found >= 0 || panelState().personal->shiftButtonsPerBusRow == 0)
+    const bool isHunting = hunt == toSource && (isKeyer || destination.has(delegation)) &&
+                           panelState().personal->sourceHuntingEnabled != 0;
+    levels.release(SPLIT_HUNT);
+    const int found = isHunting ? levelOfSource(isHeldSplit ? delegation - LEVELS : delegation) : -1;
+    if (found >= 0 || (panelState().personal->shiftButtonsPerBusRow == 0 && !isHeldSplit))
         SetBusRowLevel(KEY_ROW_1, found >= 0 ? found : delegation % LEVELS);
+    if (const int ofKey = isHunting && isHeldSplit ? levelOfSource(delegation) : -1; ofKey >= 0)
+        for (u8* const place : levelsOf(KEY_ROW_1))
+            levels.hold(SPLIT_HUNT, place, ofKey);
 }
 
 // The present level if the source lies there, or else the lowest one. -1: no key has it.
@@ -236,6 +241,7 @@ void CXBarPPGroup::shiftKeys(const Touch& touch)
 
 void CXBarPPGroup::unlatchShift()
 {
+    levels.release(SPLIT_HUNT);
     if (latched >= 0)
         levels.release(keyRow.first + std::exchange(latched, -1));
 }

@@ -390,6 +390,32 @@ TEST_F(KeysOfTheKeyRow, InsertPausesInBetween)
     });
 }
 
+// The row goes to the level with the source of the keyer that is chosen, and comes back to that of its fill.
+TEST_F(KeysOfTheKeyRow, GoToTheLevelOfAKeySignalOnlyWhileTheSplitKeyIsHeld)
+{
+    constexpr Address KEYER_1 = 0x0214, KEYER_2 = 0x0215;
+    constexpr TCmdDestObj KEY_2{CD_PP, FIRST_KEYER + 1};
+    work([&](peer::Mainframe& mainframe) {
+        const auto level = [] { return int{CXBarPPGroup::GetInstance(0)->GetBusRowLevel(KEY_ROW_1)}; };
+        const auto source = [](int bus, int onLevel) {
+            return u32{CAssign::GetInstance()->GetInput(bus, onLevel * 32 + 20)};
+        };
+        panelState().personal->sourceHuntingEnabled = 1;
+        mainframe.set(KEY_2, CKey::FillSource, source(CAssign::ME, 1));
+        mainframe.set(KEY_2, CKey::KeySource, source(CAssign::ME_KEYERS, 2));
+        look();
+        EXPECT_EQ(level(), 0);
+        hold(SPLIT_KEY);
+        press(KEYER_2);
+        EXPECT_EQ(level(), 2);
+        press(KEYER_1);
+        press(KEYER_2);
+        EXPECT_EQ(level(), 2);
+        release(SPLIT_KEY);
+        EXPECT_EQ(level(), 1);
+    });
+}
+
 // Also when the keyer was chosen with the split key held, and the keyer section has gone on to another M/E.
 TEST_F(KeysOfTheKeyRow, SelectKeySignalsOnlyWhileTheSplitKeyIsHeld)
 {
