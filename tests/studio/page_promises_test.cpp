@@ -243,9 +243,13 @@ protected:
         const std::string first = sentBy(place, mainframe), usual = isThere() ? sentBy(place, mainframe) : "";
         if (usual.empty() || usual != first || !isThere())
             return "aim in vain";  // it does something else each time
-        // What stands beside the groups of a page belongs to the one that looks open.
+        // What stands beside the groups of a page belongs to the one that looks open. What goes on does so in the direction
+        // that "Reverse" beside it shows.
         const auto look = [&] {
-            return std::tuple(buttons()[aimed].second, openGroup(home().GetPage()->GetPage()), title());
+            const bool isReverse = std::ranges::any_of(hand::all<Shown>(), [](const Shown* shown) {
+                return shown->look.text == "Reverse" && shown->look.pressed;
+            });
+            return std::tuple(buttons()[aimed].second, openGroup(home().GetPage()->GetPage()), title(), isReverse);
         };
         const auto seen = look();
         const std::string name = std::get<Look>(seen).text;

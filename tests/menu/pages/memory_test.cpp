@@ -108,8 +108,10 @@ TEST_F(Memories, HoldWhatRuns)
     static constexpr struct {
         u8 mode, motion;
         const char *button, *sent;
+        u8 reverse = 0;
     } CASES[] = {
         {CMemo::CUT, TAPE_STOP, "Resume", "set ME1_MEMO 65 = 1\n"},
+        {CMemo::CUT, TAPE_STOP, "Resume", "set ME1_MEMO 65 = 2\n", 1},  // as "Reverse" shows
         {CMemo::CUT, TAPE_PLAY, "Pause", "set ME1_MEMO 65 = 10\n"},
         {CMemo::AUTO, TAPE_PLAY, "Pause", "set ME1_MEMO 65 = 10\n"},
         {CMemo::FADE, TAPE_STOP, "Resume", "set ME1_MEMO 65 = 1\n"},
@@ -123,10 +125,12 @@ TEST_F(Memories, HoldWhatRuns)
         open(MID_EMEM_ME);
         hand::touch(" 3");
         mainframe.refusesCommands = true;
-        for (const auto& [mode, motion, button, sent] : CASES) {
+        for (const auto& [mode, motion, button, sent, reverse] : CASES) {
             mainframe.set(MEMORY, CMemo::Operation, mode);
             mainframe.set(MEMORY, CMemo::TapeMotion, motion);
+            mainframe.set(MEMORY, CMemo::Reverse, reverse);
             look();
+            EXPECT_EQ(dynamic_cast<const Shown*>(hand::find("Reverse"))->look.pressed, reverse != 0);
             mainframe.takeCommands();
             EXPECT_EQ(hand::canTouch(button), *sent != 0) << button << " in mode " << int{mode};
             if (*sent)
