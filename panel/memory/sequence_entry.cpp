@@ -12,6 +12,8 @@
 
 #include <algorithm>
 
+static constexpr int MOST_LOOPS = 255;  // that a step holds
+
 // --- functions of the digits ---------------------------------------------------------------------------------------
 
 struct RegisterEntry::Function {
@@ -281,7 +283,12 @@ void RegisterEntry::typeValue(int digit, int wrapsAt)
 }
 
 void RegisterEntry::typeStep(int digit) { digitsLeft == 0 ? press(ENTER) : typeValue(digit, 100); }
-void RegisterEntry::typeLoops(int digit) { digitsLeft == 0 ? press(ENTER) : typeValue(digit, 1000); }
+void RegisterEntry::typeLoops(int digit)
+{
+    digitsLeft == 0 ? press(ENTER) : typeValue(digit, 1000);
+    if (state() == LOOP_COUNT)
+        value = std::min(value, MOST_LOOPS);
+}
 
 void RegisterEntry::typeTime(int digit)
 {
@@ -361,10 +368,9 @@ void RegisterEntry::takeTransition(int)
 
 void RegisterEntry::takeLoops(int)
 {
-    constexpr int MOST = 255;
     const auto& step = memory().stepAt(cursor());
     const int loops = value + (isShift ? step.loopCount : 0);
-    tellStep(cursor(), CHANGE_STEP_VALUE, step.seqObjType, static_cast<u8>(std::min(loops, MOST)));
+    tellStep(cursor(), CHANGE_STEP_VALUE, step.seqObjType, static_cast<u8>(std::min(loops, MOST_LOOPS)));
 }
 
 // --- the whole effect's duration -----------------------------------------------------------------------------------

@@ -272,7 +272,7 @@ TEST_P(Registers, DissolveInTheTimeThatWasTyped)
 TEST_P(Registers, HoldASequenceThatIsEditedOnTheKeypad)
 {
     work(standard, [&](peer::Mainframe& mainframe) {
-        constexpr int LOOP = 0, BACK = 1, VIEW = 2, FORTH = 3, HOLD = 4, INSERT = 7, REMOVE = 9;
+        constexpr int LOOP = 0, BACK = 1, VIEW = 2, FORTH = 3, HOLD = 4, INSERT = 7, CHANGE = 8, REMOVE = 9;
         type({Pad::EDIT, 6});
         EXPECT_EQ(line(), "EDIT? 06");
         type({Pad::ENTER});
@@ -300,6 +300,10 @@ TEST_P(Registers, HoldASequenceThatIsEditedOnTheKeypad)
         EXPECT_TRUE(mainframe.takeCommands().starts_with("set PP_MEMO 33 = 03 00 04 03 19 00 00 00 02 00\n"));
         type({LOOP});
         EXPECT_TRUE(isOn(LOOP)) << "it has no end yet";
+        EXPECT_EQ(line(), "E 06 Loop  KF  2");
+        type({BACK, CHANGE, 6, 8, 4});
+        EXPECT_EQ(line(), "Loop count 255 ?") << "a step holds no more";
+        type({Pad::ENTER, FORTH});
         EXPECT_EQ(line(), "E 06 Loop  KF  2");
         type({FORTH, LOOP});
         EXPECT_FALSE(isOn(LOOP));
