@@ -276,8 +276,9 @@ protected:
         switch (act) {
         case Deed::OPEN: {
             const int page = pages(what)[what / 8 % pages(what).size()]->id;
-            isUntouched |= page != home().GetCurrentDlgID();
+            const int before = home().GetCurrentDlgID();
             open(page);
+            isUntouched |= home().GetCurrentDlgID() != before;  // a page can have parts, with numbers of their own
             text << "open 0x" << std::hex << page << ' ' << title();
             break;
         }
