@@ -42,13 +42,15 @@ static struct {
 } s_selections[2]{{ChosenImage(clips)}, {ChosenImage(stills)}};
 
 // The selection also follows from still to still, as the operator steps through them, until he touches one: he may be
-// about to delete it, or to record there, while others work with the channel. That of a clip stays anyway.
+// about to delete it, or to record there, while others work with the channel. Once there is one,
+// that of a clip stays anyway.
 static ChosenImage& selection(Images images)
 {
     const int channel = recorderChannel().co, loaded = images.loaded(recorderChannel().co);
     auto& [chosen, isTouched, channelThen, loadedThen] = s_selections[images.areStills];
     const bool isAnother = std::exchange(channelThen, channel) != channel;
-    const bool hasStepped = std::exchange(loadedThen, loaded) != loaded && images.areStills && !isTouched;
+    const bool hasStepped =
+        std::exchange(loadedThen, loaded) != loaded && !isTouched && (images.areStills || chosen.number() == NO_LINE);
     if (isAnother || hasStepped) {
         isTouched = false;
         chosen.choose(images.areStills ? std::max(loaded, 0) : loaded);

@@ -138,6 +138,24 @@ TEST_F(HDRecorder, DoesNothingToAClipThatNobodyHasChosen)
     });
 }
 
+TEST_F(HDRecorder, ChoosesTheFirstClipThatIsLoadedWhereNoneWas)
+{
+    operate([](peer::Mainframe& mainframe) {
+        const auto load = [&](u16 clip) {
+            mainframe.set({CD_RECORDER, 0x10}, CRamRecChannel::LoadClip, clip);
+            look();
+        };
+        load(0xC1B2);  // there is none
+        open(MID_RR_CLIP_SELECT);
+        EXPECT_FALSE(hand::canTouch("Load\nClip"));
+        load(1);
+        EXPECT_EQ(selected(clips), 1);
+        EXPECT_TRUE(hand::canTouch("Load\nClip")) << hand::screen();
+        load(2);
+        EXPECT_EQ(selected(clips), 1) << "it stays, whatever others load";
+    });
+}
+
 TEST_F(HDRecorder, PlaysAVideoWithItsKey)
 {
     operate([](peer::Mainframe& mainframe) {
