@@ -285,9 +285,10 @@ void RegisterEntry::typeValue(int digit, int wrapsAt)
 void RegisterEntry::typeStep(int digit) { digitsLeft == 0 ? press(ENTER) : typeValue(digit, 100); }
 void RegisterEntry::typeLoops(int digit)
 {
-    digitsLeft == 0 ? press(ENTER) : typeValue(digit, 1000);
-    if (state() == LOOP_COUNT)
-        value = std::min(value, MOST_LOOPS);
+    if (digitsLeft == 0)
+        return press(ENTER);
+    typeValue(digit, 1000);
+    value = std::min(value, MOST_LOOPS);
 }
 
 void RegisterEntry::typeTime(int digit)

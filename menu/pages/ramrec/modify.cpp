@@ -42,8 +42,7 @@ static struct {
 } s_selections[2]{{ChosenImage(clips)}, {ChosenImage(stills)}};
 
 // The selection also follows from still to still, as the operator steps through them, until he touches one: he may be
-// about to delete it, or to record there, while others work with the channel. Once there is one,
-// that of a clip stays anyway.
+// about to delete it, or to record there, while others work with the channel. A clip that is chosen stays anyway.
 static ChosenImage& selection(Images images)
 {
     const int channel = recorderChannel().co, loaded = images.loaded(recorderChannel().co);

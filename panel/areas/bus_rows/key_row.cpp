@@ -34,6 +34,9 @@ int CXBarPPGroup::ownKeyer() const
     return stored % PER_ME + GetMyKeyCD() * PER_ME;
 }
 
+// Panels with a menu have one keyer section for all rows.
+static int keyerSectionOf(int row) { return isNorvexPanel() ? 0 : row; }
+
 // While the chosen keyer is out of use, the row serves the one that the keyer section works on instead. It may have been
 // led to another M/E, which the section has no keys for.
 static int servedKeyer(int section)
@@ -51,7 +54,7 @@ int CXBarPPGroup::keyUse() const
         const bool isPause = isForMacros ? IsMacroEditButtonPressed(INSERT_PAUSE) : IsButtonPressed(PAUSE_KEY);
         return isPause ? PAUSES : isForMacros ? MACROS : DESTINATION;
     }
-    const int section = isNorvexPanel() ? 0 : row;
+    const int section = keyerSectionOf(row);
     const int keyer = servedKeyer(section);
     if (isNorvexPanel() && keyer != ownKeyer() / PER_KEYER)
         return KEYERS + baseOf(ownKeyer());
@@ -130,7 +133,7 @@ void CXBarPPGroup::SetKeyDelegation(int delegation, Hunt hunt)
     panelState().maKE(row).isOn = !isKeyer;
     const int use = delegation - KEYERS;
     // Key signals, and the level with their source, only until it is let go.
-    const bool isHeldSplit = isKeyer && use % PER_KEYER >= LEVELS && isSplitKeyHeld(isNorvexPanel() ? 0 : row);
+    const bool isHeldSplit = isKeyer && use % PER_KEYER >= LEVELS && isSplitKeyHeld(keyerSectionOf(row));
     if (isKeyer && isNorvexPanel())
         chosen.xBarKeyMaKEDelegation[row] = static_cast<u8>(isHeldSplit ? use - LEVELS : use);
     else if (isKeyer && use / PER_KEYER != servedKeyer(row))
