@@ -297,6 +297,14 @@ void CXBarGroup::Shift::choose(u8* place, int level)
     *place = static_cast<u8>(level);
 }
 
+void CXBarGroup::Shift::settle(int key, u8* place)
+{
+    const auto isIt = [=](const Held& any) { return any.key == key && any.place == place; };
+    if (const auto found = std::ranges::find_if(held, isIt); found != held.end())
+        *place = found->level;
+    std::erase_if(held, isIt);
+}
+
 void CXBarGroup::Shift::swap(u8* one, u8* other)
 {
     std::swap(*one, *other);
@@ -307,6 +315,9 @@ void CXBarGroup::Shift::swap(u8* one, u8* other)
 void CXBarGroup::shiftRow(EBusRow shown, const Places& places, int key, int level, bool isMomentary)
 {
     const bool isToFirst = isMomentary && returnsToFirst();
+    for (u8* const place : places)
+        if (!isMomentary || isToFirst)
+            levels.settle(SPLIT_HUNT, place);
     const int now = isMomentary ? GetBusRowLevel(shown) : *placeOf(shown),
               wanted = !isToFirst && now == level ? 0 : level;
     for (u8* const place : places) {

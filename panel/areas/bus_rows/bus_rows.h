@@ -88,17 +88,19 @@ public:
         void release(int key);
         u8 shown(const u8* place) const;
         void choose(u8* place, int level);
+        void settle(int key, u8* place);  // what it holds is the chosen level from now on
         void swap(u8* one, u8* other);
 
     private:
         struct Held {
             int key;
-            const u8* place;
+            u8* place;
             u8 level;
         };
         std::vector<Held> held;
     };
     Shift levels;
+    static constexpr int SPLIT_HUNT = -1;                               // holds a level as a shift key does
     void shift(EBusRow shown, const Places& places, const Touch& key);  // argument: the level
 
     // A source key that the operator has made a shift key of its row. True: it has done its work.

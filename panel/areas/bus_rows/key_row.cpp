@@ -16,7 +16,6 @@ static constexpr int PER_KEYER = 6, PER_ME = KEYERS_OF_ME * PER_KEYER;
 static constexpr TCmdDestObj MACROS_OBJECT = CMpMaKEMemo::ADDRESS;
 static constexpr u8 PAUSE = CMpMaKEMemo::RecordPause;
 static constexpr Range keyRow{0x80, 0xA2};
-static constexpr int SPLIT_HUNT = -1;  // holds a level as a shift key does
 
 static constexpr int baseOf(int delegation) { return delegation - delegation % CXBarGroup::LEVELS; }
 
@@ -44,7 +43,9 @@ static int servedKeyer(int section)
     const int chosen = panelState().keyDelegation(section), now = keyerOfSection(section);
     const TCmdDestObj keyer{static_cast<u8>(chosen / KEYERS_OF_ME),
                             static_cast<u8>(FIRST_KEYER + chosen % KEYERS_OF_ME)};
-    return now >= 0 && now / KEYERS_OF_ME == keyer.cd && !isKeyerInUse(keyer) ? now : chosen;
+    const CKeyGroup* const keyers = CKeyGroup::GetInstance(section);
+    const bool isOfSection = now / KEYERS_OF_ME == keyer.cd || (keyers != nullptr && keyers->hasKeyFor(chosen));
+    return now >= 0 && isOfSection && !isKeyerInUse(keyer) ? now : chosen;
 }
 
 int CXBarPPGroup::keyUse() const
@@ -244,7 +245,8 @@ void CXBarPPGroup::shiftKeys(const Touch& touch)
 
 void CXBarPPGroup::unlatchShift()
 {
-    levels.release(SPLIT_HUNT);
+    if (!isSplitKeyHeld(keyerSectionOf(row)))  // that of another section may have been let go
+        levels.release(SPLIT_HUNT);
     if (latched >= 0)
         levels.release(keyRow.first + std::exchange(latched, -1));
 }

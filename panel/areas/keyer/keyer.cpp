@@ -117,14 +117,21 @@ int CKeyGroup::GetDelegationFromCdCo(const TDelegation& object) const
     return object.cd <= CD_HALF_ME && number >= 0 && number < KEYERS_OF_ME ? KEYERS_OF_ME * object.cd + number : -1;
 }
 
+bool CKeyGroup::hasKeyFor(int keyer) const
+{
+    const int buttons = row == 0 ? 2 * KEYS_OF_LEVEL : KEYS_OF_LEVEL;
+    for (int button = 0; button < buttons; ++button)
+        if (GetDelegationFromCdCo(keyerOn(button)) == keyer)
+            return true;
+    return false;
+}
+
 // The row may work on a keyer that isn't in use, or that the section has no key for.
 int CKeyGroup::GetDelegation(int) const
 {
-    const int now = panelState().keyDelegation(row), buttons = row == 0 ? 2 * KEYS_OF_LEVEL : KEYS_OF_LEVEL;
-    for (int button = 0; button < buttons; ++button)
-        if (const TCmdDestObj keyer = keyerOn(button); GetDelegationFromCdCo(keyer) == now && isKeyerInUse(keyer))
-            return now;
-    return GetDelegationFromCdCo(keyerOn(0));
+    const int now = panelState().keyDelegation(row);
+    return hasKeyFor(now) && isKeyerInUse(GetCdCoFromDelegation(now, 0).address()) ? now
+                                                                                   : GetDelegationFromCdCo(keyerOn(0));
 }
 
 bool CKeyGroup::SetDelegation(const TDelegation& to)
@@ -158,7 +165,9 @@ bool CKeyGroup::isServing() const { return IsGroupEnabled() && (row == 0 || !pan
 void CKeyGroup::settle()
 {
     const int now = GetDelegation(0), chosen = panelState().chosenKeyer(row);
-    if (isServing() && now >= 0 && now / KEYERS_OF_ME != chosen / KEYERS_OF_ME)
+    const bool standsIn =
+        now / KEYERS_OF_ME == chosen / KEYERS_OF_ME && !isKeyerInUse(GetCdCoFromDelegation(chosen, 0).address());
+    if (isServing() && now >= 0 && !standsIn)
         choose(now);
     follow();
 }

@@ -49,6 +49,7 @@ public:
     int buttonOf(int key) const;  // as CControlpanelState::GetKeyTarget counts them; -1: the key chooses none
     TCmdDestObj keyerOn(int button) const;
     bool isOnLevel(TCmdDestObj keyer) const;  // of the two that the first row's keys may have
+    bool hasKeyFor(int keyer) const;          // on either level
     int firstOn(int level) const;             // its first keyer, as a delegation; -1: the M/E has none there
 
     bool isSplitting = false;  // the split key counts as held

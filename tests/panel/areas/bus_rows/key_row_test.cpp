@@ -41,6 +41,14 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(On, KeyRow, testing::Values(16, 19, 26, 31));
 
+class KeysWithoutAMenu : public PanelStory {
+protected:
+    KeysWithoutAMenu() : PanelStory(19) {}
+
+    static CXBarPPGroup& section() { return *CXBarPPGroup::GetInstance(0); }
+    static constexpr TCmdDestObj KEYER_2{CD_PP, FIRST_KEYER + 1};
+};
+
 }  // namespace
 
 TEST_P(KeyRow, SelectsTheFillOfTheKeyerThatItServes)
@@ -133,6 +141,55 @@ TEST_P(KeyRow, ServesTheKeyerThatStandsInForTheChosenOne)
         mainframe.set(TRANSITION, CTransi::Key4NonReturn, u8{1});
         look();
         EXPECT_EQ(served(), CHOSEN);
+    });
+}
+
+// On panels without a menu each row has keyers of its own, and the keys of program/preset can stand for any keyer.
+TEST_F(KeysWithoutAMenu, ServeTheKeyerThatTheirSectionShows)
+{
+    work([&](peer::Mainframe& mainframe) {
+        CKeyGroup& keyers = *CKeyGroup::GetInstance(0);
+        const auto served = [] { return section().worksOn(electronics::Kind::key, key(20)).address(); };
+        const auto shown = [&] { return keyers.worksOn(electronics::Kind::key, CKeyGroup::CHROMA).address(); };
+        constexpr TCmdDestObj KEYER_OF_ME_1{CD_ME1, LAST_KEYER};
+        keyers.SetDelegation(KEYER_2);
+        panelState().environment->enableDskDelegation = 1;
+        panelState().environment->dskDelegation[1] = 3;  // the key of the second keyer is the third one's
+        DelegateME(0, CD_PP);                            // which the row shows already
+        EXPECT_EQ(served(), shown());
+
+        panelState().environment->dskDelegation[1] = 11;
+        keyers.SetDelegation(KEYER_OF_ME_1);
+        EXPECT_EQ(served(), KEYER_OF_ME_1);
+        mainframe.set({CD_ME1, CTransi::INSTANCE}, CTransi::Key4NonReturn, u8{0});
+        look();
+        EXPECT_NE(shown(), KEYER_OF_ME_1);
+        EXPECT_EQ(served(), shown());
+    });
+}
+
+TEST_F(KeysWithoutAMenu, StayOnTheLevelOfAKeySignalWhileItsSplitKeyIsHeld)
+{
+    constexpr Address CHOOSES_KEYER_2 = 0x0217, SPLIT_OF_ME_1 = 0x120E;
+    work([&](peer::Mainframe& mainframe) {
+        const auto level = [] { return int{section().GetBusRowLevel(KEY_ROW_1)}; };
+        const auto source = [](int bus, int onLevel) {
+            return u32{CAssign::GetInstance()->GetInput(bus, onLevel * 32 + 20)};
+        };
+        panelState().personal->sourceHuntingEnabled = 1;
+        mainframe.set(KEYER_2, CKey::FillSource, source(CAssign::ME, 1));
+        mainframe.set(KEYER_2, CKey::KeySource, source(CAssign::ME_KEYERS, 2));
+        look();
+        for (const int next : {1, 0}) {  // the key for the third level leads back from there
+            hold(SPLIT_KEY);
+            press(CHOOSES_KEYER_2);
+            press(SPLIT_OF_ME_1);
+            EXPECT_EQ(level(), 2);
+            press(next == 1 ? SECOND_LEVEL : SECOND_LEVEL + 1);
+            EXPECT_EQ(level(), next) << "as after any level that is shown";
+            release(SPLIT_KEY);
+            EXPECT_EQ(level(), next);
+        }
     });
 }
 
