@@ -39,6 +39,7 @@ public:
     {
         keep();
         number = newNumber;
+        ledAt = LONG_AGO;
     }
     void begin() { whole = NOTHING; }                    // with the usual one
     bool isMissed() const { return ::isMissed(ledAt); }  // it has gone along just now

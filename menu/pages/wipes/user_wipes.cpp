@@ -114,6 +114,9 @@ const Behaviour deletes{
     .show = needSlot,
     .press =
         [](const Control&) {
+            slotNow();
+            if (chosen.isMissed())  // the question doesn't name the slot, and he means the one that was there before
+                return;
             const int slot = takeSlot();
             const std::string name = nameOf(slot).GetTextValue();
             if (confirm("Do you really want to delete this UserWipe?") && nameOf(slot).GetTextValue() == name)

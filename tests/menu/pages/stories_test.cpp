@@ -203,6 +203,20 @@ TEST(Stories, UserWipe)
         menu.type("Iris");
         EXPECT_EQ(menu.done(), "1/10.3d(1) 07 04 49 72 69 73");
 
+        menu.report(WIPE_1, CWipe::PatternNoUser, {3});
+        menu.report(WIPE_1, CWipe::PatternNoUser, {7});
+        menu.report(WIPE_1, CWipe::PatternNoUser, {3});
+        menu.meanwhile([] { hand::touch("OK"); });
+        screen::touch(270 + 270 + 20, 390 + 10 + 20);  // Delete
+        taskDelay(10);
+        screen::lift();
+        taskDelay(10);
+        settle(menu.application);
+        ASSERT_EQ(menu.sent(), "") << "a colleague has recalled another one just now";
+        menu.tap("Delete");
+        EXPECT_EQ(menu.sent(), "1/10.3f(1) 03");
+        menu.report(WIPE_1, CWipe::PatternNoUser, {7});
+
         menu.home().ToggleLiveMode();
         settle(menu.application);
         EXPECT_LOOK("live_wipes");
