@@ -310,6 +310,8 @@ void followSource(TCmdDestObj object, u8 kw)
 static bool CheckForPressedInputButton(const Section& section, int target)
 {
     constexpr int MEMORY_KEY = 0x60, MEMORY_KEYS = 16;
+    // Those of program/preset count before those of M/E 1 to 3: the outputs, the previews, the clean output.
+    static constexpr int OUTPUTS[] = {0x23, 0x20, 0x21, 0x22, 0x27, 0x24, 0x25, 0x26, Section::LAST_OUTPUT};
     const CXBarGroup::Bus bus = Section::busAt(target);
     const auto take = [&](u8 input) {
         const bool isInput = input <= 0xF0;
@@ -319,11 +321,16 @@ static bool CheckForPressedInputButton(const Section& section, int target)
         }
         return isInput;
     };
-    for (int key = 0; key <= Section::LAST_OUTPUT; ++key)
-        if (const Touch* const press = section.pressOf(key);
-            press != nullptr && !menus.has(press->delegation) &&
-            take(bus.GetInput(section.GetBusRowLevel(PROGRAM_ROW), key)))
+    const auto takeHeld = [&](int key) {
+        const Touch* const press = section.pressOf(key);
+        return press != nullptr && !menus.has(press->delegation) &&
+               take(bus.GetInput(section.GetBusRowLevel(PROGRAM_ROW), key));
+    };
+    for (int key = 0; key < Section::KEYS; ++key)
+        if (takeHeld(key))
             return true;
+    if (std::ranges::any_of(OUTPUTS, takeHeld))
+        return true;
     for (int key = MEMORY_KEY; key < MEMORY_KEY + MEMORY_KEYS; ++key)
         if (const Touch* const press = section.pressOf(key);
             press != nullptr && outputs.has(press->delegation) && take(GetMEOutput(*press)))

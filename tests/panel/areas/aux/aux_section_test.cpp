@@ -19,7 +19,7 @@ using Section = CAUXGroup;
 enum Layout { STANDARD = 0, MIXED = 1 << 6, EXTENDED = 1 << 8 };  // as the panel's switches choose it
 
 constexpr Address AUX_1 = 0x4032, AUX_2 = 0x4034, SECOND_PAGE = 0x40EE, SECOND_LEVEL = 0x40EA, EXTERNAL = 0x40EC,
-                  ENABLE_GPI = 0x404B, OUTPUT_OF_ME1 = 0x4020;
+                  ENABLE_GPI = 0x404B, OUTPUT_OF_ME1 = 0x4020, OUTPUT_OF_PP = 0x4023;
 constexpr Address source(int place) { return static_cast<Address>(0x4000 + place); }
 
 class AuxSection : public PanelStory {
@@ -395,6 +395,16 @@ TEST_F(StandardAux, TakesSeveralSignalsOfAnME)
         look();
         EXPECT_EQ(mainframe.takeCommands(), "set AUXBUS1 1 = 161\n");
         EXPECT_TRUE(isLit(OUTPUT_OF_ME1));
+        // Of several outputs that are held, the next bus takes that of program/preset.
+        hold(OUTPUT_OF_ME1);
+        hold(OUTPUT_OF_PP);
+        mainframe.takeCommands();
+        press(AUX_2);
+        EXPECT_EQ(mainframe.takeCommands(), "set AUXBUS2 1 = 160\n");
+        release(OUTPUT_OF_PP);
+        release(OUTPUT_OF_ME1);
+        press(AUX_1);
+
         press(ME2);
         look();
         EXPECT_TRUE(isLit(ME2));
