@@ -138,8 +138,10 @@ void KeyWorld::change()
     for (u8* const isSo :
          {&likes.shiftButtonsPerBusRow, &likes.sourceHuntingEnabled, &likes.macroEditButtons,
           &likes.xbarToAUXDelegationEnabled, &likes.ppKeyLevelFollowBgdLevelEnabled, &likes.pgmPstLevelSwitchEnabled,
-          &built.pgmPstMode, &built.keyDel1234, &built.keyDelPPShiftable})
+          &built.pgmPstMode, &built.keyDel1234, &built.keyDelPPShiftable, &built.enableDskDelegation})
         *isSo = oneOf(2);
+    for (u8& keyer : built.dskDelegation)
+        keyer = static_cast<u8>(chance() % 24);
     for (auto& row : built.upkFunctions)
         for (u8& function : row)  // but for simulcast, which takes the panel from its mainframe
             if (function = static_cast<u8>(chance() % 136);
