@@ -450,11 +450,11 @@ static u8 keyerOfMenu(u8 me)
 
 bool CAutoDelegation::DelegateToYMenu(const MenuPage& page)
 {
-    const bool isME = page.cd <= CD_HALF_ME;
-    if (!hasMenuPanel() || (isME && !panelState().mayShow(MENU_PANEL, page.cd)))
+    const bool isAnotherME = page.cd <= CD_HALF_ME && page.cd != panelState().shownME(MENU_PANEL);
+    if (!hasMenuPanel() || (isAnotherME && !panelState().mayShow(MENU_PANEL, page.cd)))
         return false;
     nextPage = page;
-    if (isME && page.cd != panelState().shownME(MENU_PANEL)) {
+    if (isAnotherME) {
         leadMenuPanel(page.cd);
         if (page.co == MenuPage{}.co)
             nextPage.co = keyerOfMenu(page.cd);

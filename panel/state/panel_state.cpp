@@ -171,15 +171,15 @@ bool CControlpanelState::mayShow(int row, u8 me) const { return isThere(me) && I
 
 u8 CControlpanelState::shownME(int row) const
 {
-    if (row == 0 && panelKeys().has.rowOfMenu)  // its one row shows the M/E of the menu
-        row = MENU_PANEL;
-    const u8 me = row == MENU_PANEL ? chosen.norvexYMPDelegation : chosen.meDelegation[row];
-    if (me > CD_HALF_ME || mayShow(row, me))
+    const bool isRowOfMenu = row == 0 && panelKeys().has.rowOfMenu;  // the one row shows the M/E of the menu
+    const int place = isRowOfMenu ? MENU_PANEL : row;
+    const u8 me = place == MENU_PANEL ? chosen.norvexYMPDelegation : chosen.meDelegation[place];
+    if (me > CD_HALF_ME || mayShow(place, me))
         return me;
     for (u8 first = CD_PP; first <= CD_HALF_ME; ++first)
-        if (mayShow(row, first))
+        if (mayShow(place, first))
             return first;
-    return NONE;
+    return row == MENU_PANEL ? u8{CD_PP} : NONE;
 }
 
 TControlPanel::MaKE& CControlpanelState::maKE(int row)

@@ -124,7 +124,12 @@ TEST_F(AutoDelegation, WakesTheSectionsThatFollowTheMenuPanel)
             EXPECT_EQ(panelState().shownME(CControlpanelState::MENU_PANEL), shown);
             EXPECT_EQ(CAutoDelegation::GetAndResetYMenuDelegation().cd, shown) << "the pages go there too";
         };
-        mayShow(~(1u << (5 * CControlpanelState::MENU_PANEL + 2)), CD_PP);
+        constexpr u32 ME2 = 1u << (5 * CControlpanelState::MENU_PANEL + CD_ME2),
+                      ALL = 0x1Fu << 5 * CControlpanelState::MENU_PANEL;
+        mayShow(~ME2, CD_PP);
+        mayShow(~0u, CD_ME2);
+        mayShow(~ALL, CD_PP);  // the only one that there is may be one that it must not show
+        EXPECT_TRUE(panelState().IsGroupEnabled(KEYER) && panelState().IsGroupEnabled(KEYPAD));
         mayShow(~0u, CD_ME2);
     });
 }
