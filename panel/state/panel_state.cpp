@@ -245,8 +245,10 @@ CControlpanelState::KeyTarget CControlpanelState::GetKeyTarget(int row, u8 me, i
     if (button < 0 || button > 7)
         return {me, NONE, NONE};
     if (const u8 choice = environment->dskDelegation[button];
-        row == 0 && environment->enableDskDelegation != 0 && choice != 0)
-        return delegatedDsk(choice);
+        row == 0 && environment->enableDskDelegation != 0 && choice != 0) {
+        const KeyTarget target = delegatedDsk(choice);
+        return isThere(target.cd) ? target : KeyTarget{NONE, NONE, NONE};
+    }
 
     const bool hasKey4 = hasKeyer4(me);
     const bool isShiftable = IsKeyPPDelShiftable(), isPP = row == 0 && me == CD_PP;
@@ -259,15 +261,6 @@ CControlpanelState::KeyTarget CControlpanelState::GetKeyTarget(int row, u8 me, i
     const KeyerButtons& keyers = pick(isPP ? hasKey4 : row == 0 ? isShiftable : IsLayered(me) || hasKey4);
     const KeyerButtons& components = pick(isPP ? IsLayered(me) || hasKey4 : isShiftable);
     return {me, keyers.co[button], components.ci[button]};
-}
-
-int CControlpanelState::keyDelegation(int row) const
-{
-    const int last = chosen.keyDelegation[row][IsKeyDelegationShifted(row)];
-    if (isThere(static_cast<u8>(last / KEYERS_OF_ME)))
-        return last;
-    const KeyTarget first = GetKeyTarget(row, shownME(row == 0 && panelKeys().has.keyerOfMenu ? MENU_PANEL : row), 0);
-    return first.cd <= CD_HALF_ME ? KEYERS_OF_ME * first.cd + first.co - FIRST_KEYER : last;
 }
 
 // --- calibration, menu panel, names --------------------------------------------------------------------------------

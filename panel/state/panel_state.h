@@ -44,9 +44,7 @@ public:
     bool IsPstAbovePgm(int row) const;  // the first row of keys is that of the preset bus
     bool IsKeyPPDelShiftable() const;
     bool IsKeyDelegationShifted(int row) const;
-    // The keyer that the row works on: KEYERS_OF_ME * M/E + its number. While the M/E of the chosen one isn't there, it is
-    // the first keyer of the row's M/E.
-    int keyDelegation(int row) const;
+    // KEYERS_OF_ME * M/E + its number. The row's keyer section may work on another one: see keyerOfSection.
     u8& chosenKeyer(int row) { return chosen.keyDelegation[row][IsKeyDelegationShifted(row)]; }
     struct KeyTarget {
         u8 cd, co, ci;  // 0xFF: none

@@ -36,18 +36,6 @@ int CXBarPPGroup::ownKeyer() const
 // Panels with a menu have one keyer section for all rows.
 static int keyerSectionOf(int row) { return isNorvexPanel() ? 0 : row; }
 
-// While the chosen keyer is out of use, the row serves the one that the keyer section works on instead. It may have been
-// led to another M/E, which the section has no keys for.
-static int servedKeyer(int section)
-{
-    const int chosen = panelState().keyDelegation(section), now = keyerOfSection(section);
-    const TCmdDestObj keyer{static_cast<u8>(chosen / KEYERS_OF_ME),
-                            static_cast<u8>(FIRST_KEYER + chosen % KEYERS_OF_ME)};
-    const CKeyGroup* const keyers = CKeyGroup::GetInstance(section);
-    const bool isOfSection = now / KEYERS_OF_ME == keyer.cd || (keyers != nullptr && keyers->hasKeyFor(chosen));
-    return now >= 0 && isOfSection && !isKeyerInUse(keyer) ? now : chosen;
-}
-
 int CXBarPPGroup::keyUse() const
 {
     if (panelState().maKE(row).isOn != 0) {
@@ -56,7 +44,7 @@ int CXBarPPGroup::keyUse() const
         return isPause ? PAUSES : isForMacros ? MACROS : DESTINATION;
     }
     const int section = keyerSectionOf(row);
-    const int keyer = servedKeyer(section);
+    const int keyer = keyerOfSection(section);
     if (isNorvexPanel() && keyer != ownKeyer() / PER_KEYER)
         return KEYERS + baseOf(ownKeyer());
     return KEYERS + keyer * PER_KEYER + (isSplitKeyHeld(section) ? LEVELS : 0);
@@ -137,7 +125,7 @@ void CXBarPPGroup::SetKeyDelegation(int delegation, Hunt hunt)
     const bool isHeldSplit = isKeyer && use % PER_KEYER >= LEVELS && isSplitKeyHeld(keyerSectionOf(row));
     if (isKeyer && isNorvexPanel())
         chosen.xBarKeyMaKEDelegation[row] = static_cast<u8>(isHeldSplit ? use - LEVELS : use);
-    else if (isKeyer && use / PER_KEYER != servedKeyer(row))
+    else if (isKeyer && use / PER_KEYER != keyerOfSection(row))
         panelState().chosenKeyer(row) = static_cast<u8>(use / PER_KEYER);
 
     const bool isHunting = hunt == toSource && (isKeyer || destination.has(delegation)) &&
@@ -257,7 +245,7 @@ bool CXBarPPGroup::latchesShift(const Touch& touch)
         return false;
     if (latched >= 0)
         unlatchShift();
-    else if (shiftOf(touch.index) != 0 && isSplitKeyHeld(0) && servedKeyer(0) == ownKeyer() / PER_KEYER)
+    else if (shiftOf(touch.index) != 0 && isSplitKeyHeld(0) && keyerOfSection(0) == ownKeyer() / PER_KEYER)
         latched = touch.index;
     return latched >= 0;
 }

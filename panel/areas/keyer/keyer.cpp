@@ -37,7 +37,8 @@ CKeyGroup* CKeyGroup::GetInstance(int row)
 int keyerOfSection(int row)
 {
     const CKeyGroup* const keyers = CKeyGroup::GetInstance(row);
-    return keyers != nullptr ? keyers->GetDelegation(0) : panelState().keyDelegation(row);
+    const int now = keyers != nullptr ? keyers->GetDelegation(0) : -1;  // a row without an M/E has none
+    return now >= 0 ? now : panelState().chosenKeyer(row);
 }
 
 const char* CKeyGroup::GetName() const
@@ -126,12 +127,15 @@ bool CKeyGroup::hasKeyFor(int keyer) const
     return false;
 }
 
-// The row may work on a keyer that isn't in use, or that the section has no key for.
+// The chosen keyer may be out of use, or of an M/E that the row has left or the mainframe lacks. Of its own M/E the row may
+// also be led to one that has no key, as by the transition's keys while those of the section stand for other keyers.
 int CKeyGroup::GetDelegation(int) const
 {
-    const int now = panelState().keyDelegation(row);
-    return hasKeyFor(now) && isKeyerInUse(GetCdCoFromDelegation(now, 0).address()) ? now
-                                                                                   : GetDelegationFromCdCo(keyerOn(0));
+    const int chosen = panelState().chosenKeyer(row), first = GetDelegationFromCdCo(keyerOn(0));
+    const TCmdDestObj keyer = GetCdCoFromDelegation(chosen, 0).address();
+    if (isKeyerInUse(keyer) && (keyer.cd == GetMyCD() || hasKeyFor(chosen)))
+        return chosen;
+    return first >= 0 ? first : GetDelegationFromCdCo({GetMyCD(), FIRST_KEYER});
 }
 
 bool CKeyGroup::SetDelegation(const TDelegation& to)

@@ -439,7 +439,7 @@ static void CmdFunc_2nd(Section& section, const Touch& touch)
     const int first = section.firstOn(level == 0);
     if (first < 0)
         return;
-    const auto before = static_cast<u8>(panelState().keyDelegation(0));
+    const u8 before = panelState().chosenKeyer(0);
     level = level == 0;
     u8& chosen = panelState().chosenKeyer(0);
     const bool isThere = section.isOnLevel(section.GetCdCoFromDelegation(chosen, 0).address());

@@ -4,6 +4,7 @@
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
 #include "com/settings/application_settings.h"
+#include "com/system/system.h"
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/keyer/keyer.h"
@@ -106,9 +107,9 @@ TEST_P(KeyRow, IsLedToAnObject)
         for (int delegation = CXBarPPGroup::KEYERS; delegation < CXBarPPGroup::PAUSES; ++delegation) {
             const TDelegation object = section().GetCdCoFromDelegation(delegation, CD_PP);
             EXPECT_EQ(section().GetDelegationFromCdCo(object), delegation);
-            const bool isOfOwnMe = !isNorvexPanel() || object.cd == CD_PP || object.cd == CD_PANEL;
+            const bool isOfOwnMe = object.cd == CD_PP || object.cd == CD_PANEL;
             if (!isOfOwnMe || object.keyword == CKey::KeySource)
-                continue;  // panels with a menu keep to their M/E, and key signals are shown while a key is held
+                continue;  // it keeps to the keyers of its M/E, and shows key signals while a key is held
             EXPECT_TRUE(section().SetDelegation(object));
             EXPECT_EQ(section().GetKeyDelegation(), delegation);
         }
@@ -152,10 +153,13 @@ TEST_F(KeysWithoutAMenu, ServeTheKeyerThatTheirSectionShows)
         const auto served = [] { return section().worksOn(electronics::Kind::key, key(20)).address(); };
         const auto shown = [&] { return keyers.worksOn(electronics::Kind::key, CKeyGroup::CHROMA).address(); };
         constexpr TCmdDestObj KEYER_OF_ME_1{CD_ME1, LAST_KEYER};
+        constexpr Address CHOOSES_SECOND = 0x0217, NEXT_IS_KEY_2 = 0x0105;
         keyers.SetDelegation(KEYER_2);
         panelState().environment->enableDskDelegation = 1;
         panelState().environment->dskDelegation[1] = 3;  // the key of the second keyer is the third one's
         DelegateME(0, CD_PP);                            // which the row shows already
+        press(NEXT_IS_KEY_2);
+        EXPECT_EQ(shown(), KEYER_2) << "also without a key for it";
         EXPECT_EQ(served(), shown());
 
         panelState().environment->dskDelegation[1] = 11;
@@ -165,6 +169,15 @@ TEST_F(KeysWithoutAMenu, ServeTheKeyerThatTheirSectionShows)
         look();
         EXPECT_NE(shown(), KEYER_OF_ME_1);
         EXPECT_EQ(served(), shown());
+
+        panelState().environment->dskDelegation[1] = 16;  // of M/E 3, which the next mainframe lacks
+        keyers.SetDelegation(KEYER_2);
+        mainframe.hardware[HardwareOptions::MF_TYPE] = 2;
+        mainframe.restart();
+        EXPECT_TRUE(waitFor(12'000, [] { return !CSystem::GetInstance()->MEAvailable(CD_ME3); }));
+        EXPECT_TRUE(mainframe.waitForPanel(6000));
+        press(CHOOSES_SECOND);
+        EXPECT_EQ(shown(), KEYER_2);
     });
 }
 

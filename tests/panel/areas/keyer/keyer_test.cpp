@@ -287,7 +287,7 @@ TEST_P(Keyers, ComeWithTheMeOfTheRow)
     begin([&](peer::Mainframe&) {
         DelegateME(3, CD_ME2);
         look();
-        EXPECT_EQ(panelState().keyDelegation(3), KEYERS_OF_ME * CD_ME2);
+        EXPECT_EQ(panelState().chosenKeyer(3), KEYERS_OF_ME * CD_ME2);
         EXPECT_TRUE(isLit(KEY_1));
         press(ROW_3 + Section::BORDER);
         look();
