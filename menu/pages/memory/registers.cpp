@@ -72,6 +72,11 @@ std::string typeOf(const TRegisterListEntry& entry)
 std::string shortName(const TRegisterListEntry& entry) { return std::string(shortNameOf(entry)); }
 std::string name(const TRegisterListEntry& entry) { return std::string(nameOf(entry)); }
 std::string lockOf(const TRegisterListEntry& entry) { return entry.deleteProtection != 0 ? "on" : "off"; }
+std::string chosenRegister()
+{
+    const TRegisterListEntry entry = entryOf(registerNow());
+    return std::to_string(registerNow()) + ' ' + typeOf(entry) + ' ' + lockOf(entry) + ' ' + name(entry);
+}
 
 // --- run ---
 
@@ -270,7 +275,7 @@ const Page CYMenuEditEMemTimeline{
     .id = MID_EMEM_SAVE_RECALL,
     .base = &CYMenuEditEMemTimelineTabs,
     .layout = [] { return isAsked() ? int{leaving} : int{editing}; },
-    .about = [] { return std::to_string(registerNow()); },
+    .about = chosenRegister,
     .asks = [] { chosen.touch(showProgramRegister()); },
     .controls = {
         {frame({10, 42, 620, 280}, ""), {

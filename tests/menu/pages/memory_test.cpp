@@ -1,5 +1,6 @@
 // What the operator does with effects memories on the touch screen, and what the mainframe makes of it.
 #include "com/memory/memory.h"
+#include "com/messages/command.h"
 #include "menu/controls/kinds.h"
 #include "menu/controls/menu_page.h"
 #include "menu/params/worked_on.h"
@@ -99,6 +100,24 @@ TEST_F(Memories, StoreRecallAndRenameRegisters)
         hand::touch("Discard\nChanges");
         EXPECT_EQ(commandsTo(mainframe), "set ME1_MEMO 2 = 3\n");
         EXPECT_TRUE(hand::canTouch("Edit"));
+    });
+}
+
+// A colleague stores there, or deletes it, while the question is open: it would hit another content than was seen.
+TEST_F(Memories, OverwriteOnlyWhatTheOperatorHasSeen)
+{
+    operate([](peer::Mainframe&) {
+        open(MID_EMEM_MASTER);
+        hand::touch(" 3");
+        const auto endsWhen = [](const char* button, const char* answer, CMemo::Kw kw, auto... data) {
+            hand::touch(button);
+            EXPECT_TRUE(hand::sees(answer)) << hand::screen();
+            CCommandSender().Send(TO_MAINFRAME, AC_EVENT, CMemo::MASTER, kw, u8{3}, data...);
+            look();
+            EXPECT_FALSE(hand::sees(answer)) << hand::screen();
+        };
+        endsWhen("Store", "OK", CMemo::StoreSnapshot, u8{0xFE}, u8{0xFF});
+        endsWhen("Modify", "Paste", CMemo::Delete);
     });
 }
 
