@@ -29,6 +29,8 @@ CXBarPPGroup* CXBarPPGroup::GetInstance(int row)
 // On panels with a menu there is one keyer section, and each key row remembers its own keyer.
 int CXBarPPGroup::ownKeyer() const
 {
+    if (!isNorvexPanel())
+        return keyerOfSection(row) * PER_KEYER;
     const int stored = panelState().chosen.xBarKeyMaKEDelegation[row];
     return stored % PER_ME + GetMyKeyCD() * PER_ME;
 }
@@ -45,7 +47,7 @@ int CXBarPPGroup::keyUse() const
     }
     const int section = keyerSectionOf(row);
     const int keyer = keyerOfSection(section);
-    if (isNorvexPanel() && keyer != ownKeyer() / PER_KEYER)
+    if (keyer != ownKeyer() / PER_KEYER)
         return KEYERS + baseOf(ownKeyer());
     return KEYERS + keyer * PER_KEYER + (isSplitKeyHeld(section) ? LEVELS : 0);
 }

@@ -1,6 +1,7 @@
 // What an operator does with the key row of the program/preset M/E.
 
 #include "com/core/database.h"
+#include "com/core/inputs.h"
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
 #include "com/settings/application_settings.h"
@@ -202,6 +203,27 @@ TEST_F(KeysWithoutAMenu, StayOnTheLevelOfAKeySignalWhileItsSplitKeyIsHeld)
             EXPECT_EQ(level(), next) << "as after any level that is shown";
             release(SPLIT_KEY);
             EXPECT_EQ(level(), next);
+        }
+    });
+}
+
+// The hand is free for the source, whichever keyer is split.
+TEST_F(KeysWithoutAMenu, LatchTheirShiftKeysWhileTheSplitKeyIsHeld)
+{
+    constexpr Address CHOOSES_KEYER_1 = 0x0216, CHOOSES_KEYER_2 = 0x0217;
+    work([&](peer::Mainframe&) {
+        TCpPersonalSettings& likes = *panelState().personal;
+        likes.shiftButtonsPerBusRow = 1;
+        likes.momentaryMode = 2;
+        likes.busLevelDelAssignment[30] = TO_SECOND_LEVEL;
+        for (const Address keyer : {CHOOSES_KEYER_1, CHOOSES_KEYER_2}) {
+            press(keyer);
+            hold(SPLIT_KEY);
+            press(key(30));
+            EXPECT_EQ(section().GetBusRowLevel(KEY_ROW_1), 1);
+            press(key(20));
+            EXPECT_EQ(section().GetBusRowLevel(KEY_ROW_1), 0);
+            release(SPLIT_KEY);
         }
     });
 }
