@@ -441,11 +441,11 @@ static void leadMenuPanel(u8 me)
 }
 
 // The panel's keys turn to a keyer of the new M/E. The pages for keyers go there too.
-static u8 keyerOfMenu(u8 me)
+CAutoDelegation::MenuPage CAutoDelegation::pagesOf(u8 me)
 {
     const int keyer = keyerOfSection(0) - KEYERS_OF_ME * me;
-    return Range(0, LAST_KEYER - FIRST_KEYER).has(keyer) ? static_cast<u8>(FIRST_KEYER + keyer)
-                                                         : CAutoDelegation::MenuPage{}.co;
+    return Range(0, LAST_KEYER - FIRST_KEYER).has(keyer) ? MenuPage{me, static_cast<u8>(FIRST_KEYER + keyer)}
+                                                         : MenuPage{me};
 }
 
 bool CAutoDelegation::DelegateToYMenu(const MenuPage& page)
@@ -457,7 +457,7 @@ bool CAutoDelegation::DelegateToYMenu(const MenuPage& page)
     if (isAnotherME) {
         leadMenuPanel(page.cd);
         if (page.co == MenuPage{}.co)
-            nextPage.co = keyerOfMenu(page.cd);
+            nextPage.co = pagesOf(page.cd).co;
     }
     CCommandSender().Send(TO_SELF, AC_EVENT, PanelObject::ADDRESS, PanelObject::MenuDelegation);
     return true;

@@ -60,15 +60,15 @@ unsigned followMEs()
     return changed;
 }
 
-void DriveMEDelegation()
+void DriveMEDelegation(unsigned changed)
 {
-    followMEs();
     if (!hasMenuPanel())
         return;
     const u8 me = panelState().shownME(MENU_PANEL);
     if (CTrackballGroup* const positioner = CTrackballGroup::GetInstance())
         positioner->DelegateME(me);
-    CAutoDelegation::DelegateToYMenu({me});
+    const bool isAnother = (changed >> MENU_PANEL & 1) != 0;
+    CAutoDelegation::DelegateToYMenu(isAnother ? CAutoDelegation::pagesOf(me) : CAutoDelegation::MenuPage{me});
 }
 
 u8 GetBusME(int row)

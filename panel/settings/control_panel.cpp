@@ -292,7 +292,7 @@ bool CMpControlPanel::CheckMEDelegation()
 {
     const unsigned changed = followMEs();
     if ((changed >> CControlpanelState::MENU_PANEL & 1) != 0)
-        DriveMEDelegation();
+        DriveMEDelegation(changed);
     if (changed != 0)
         CCommandSender().Send(TO_SIDE_PANEL, AC_READ, address, MEDelegation);
     return changed != 0;

@@ -192,7 +192,7 @@ class Panel final : public PanelPort {
     {
         panelLamps().EnableDrive(true);
         panelDisplays().SetAccessLevel(CDisplay::ALL);
-        DriveMEDelegation();
+        DriveMEDelegation(followMEs());
         findPattern();
         panelRouter().DriveControlAreaGroups();
     }

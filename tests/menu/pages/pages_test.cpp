@@ -161,7 +161,7 @@ TEST(Pages, FollowThePanel)
         panelState().application->meDelEnableMask = panelState().application->meDelEnableMask & ~(1 << ME1_OF_MENU);
         EXPECT_TRUE(CMpControlPanel::find()->CheckMEDelegation());
         settle(menu.application);
-        EXPECT_EQ(menu.title(), "PP Key 3 - Mode - Luminance Key") << "no longer allowed";
+        EXPECT_EQ(menu.title(), "PP Key 1 - Mode - Luminance Key") << "the one that the keys work on there";
     });
 }
 

@@ -7,6 +7,7 @@
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/hardware/router.h"
+#include "panel/settings/control_panel.h"
 #include "tests/panel/story.h"
 
 namespace {
@@ -252,19 +253,27 @@ TEST_P(KeyersOfTheMenu, StayInThePreviewWhenARowTurnsToTheirMe)
     });
 }
 
-// A page for keyers shows the one that the keys work on, as before.
+// A page for keyers shows the one that the keys work on, as before: also when the menu changes its M/E by itself.
 TEST_P(KeyersOfTheMenu, TakeThePagesAlongToAnotherMe)
 {
     work([&](peer::Mainframe&) {
         constexpr Address FIRST_KEY = 0x0214, SECOND_KEY = 0x0215, MENU_ME_2 = 0x5C09;
+        constexpr u32 MENU_TO_ME_2 = 1u << (5 * CControlpanelState::MENU_PANEL + CD_ME2);
+        const auto expectPages = [](u8 me) {
+            look();
+            EXPECT_TRUE(isLit(FIRST_KEY));
+            const CAutoDelegation::MenuPage next = CAutoDelegation::GetAndResetYMenuDelegation();
+            EXPECT_EQ(next.cd, me);
+            EXPECT_EQ(next.co, FIRST_KEYER);
+            EXPECT_EQ(next.id, -1) << "the page that is open stays";
+        };
         press(SECOND_KEY);
         press(MENU_ME_2);
-        look();
-        EXPECT_TRUE(isLit(FIRST_KEY));
-        const CAutoDelegation::MenuPage next = CAutoDelegation::GetAndResetYMenuDelegation();
-        EXPECT_EQ(next.cd, CD_ME2);
-        EXPECT_EQ(next.co, FIRST_KEYER);
-        EXPECT_EQ(next.id, -1) << "the page that is open stays";
+        expectPages(CD_ME2);
+        press(SECOND_KEY);
+        panelState().application->meDelEnableMask = ~MENU_TO_ME_2;
+        EXPECT_TRUE(CMpControlPanel::find()->CheckMEDelegation());
+        expectPages(CD_PP);
     });
 }
 
