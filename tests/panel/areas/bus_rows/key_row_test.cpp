@@ -51,6 +51,17 @@ protected:
     static constexpr TCmdDestObj KEYER_2{CD_PP, FIRST_KEYER + 1};
 };
 
+// Rows go to the level with their source: the fill comes from the second one, the key signal from the third.
+void huntSourcesOf(TCmdDestObj keyer, peer::Mainframe& mainframe)
+{
+    const auto source = [](int bus, int onLevel) {
+        return u32{CAssign::GetInstance()->GetInput(bus, onLevel * 32 + 20)};
+    };
+    panelState().personal->sourceHuntingEnabled = 1;
+    mainframe.set(keyer, CKey::FillSource, source(CAssign::ME, 1));
+    mainframe.set(keyer, CKey::KeySource, source(CAssign::ME_KEYERS, 2));
+}
+
 }  // namespace
 
 TEST_P(KeyRow, SelectsTheFillOfTheKeyerThatItServes)
@@ -187,12 +198,7 @@ TEST_F(KeysWithoutAMenu, StayOnTheLevelOfAKeySignalWhileItsSplitKeyIsHeld)
     constexpr Address CHOOSES_KEYER_2 = 0x0217, SPLIT_OF_ME_1 = 0x120E;
     work([&](peer::Mainframe& mainframe) {
         const auto level = [] { return int{section().GetBusRowLevel(KEY_ROW_1)}; };
-        const auto source = [](int bus, int onLevel) {
-            return u32{CAssign::GetInstance()->GetInput(bus, onLevel * 32 + 20)};
-        };
-        panelState().personal->sourceHuntingEnabled = 1;
-        mainframe.set(KEYER_2, CKey::FillSource, source(CAssign::ME, 1));
-        mainframe.set(KEYER_2, CKey::KeySource, source(CAssign::ME_KEYERS, 2));
+        huntSourcesOf(KEYER_2, mainframe);
         look();
         for (const int next : {1, 0}) {  // the key for the third level leads back from there
             hold(SPLIT_KEY);
@@ -489,12 +495,7 @@ TEST_F(KeysOfTheKeyRow, GoToTheLevelOfAKeySignalOnlyWhileTheSplitKeyIsHeld)
     constexpr TCmdDestObj KEY_2{CD_PP, FIRST_KEYER + 1};
     work([&](peer::Mainframe& mainframe) {
         const auto level = [] { return int{CXBarPPGroup::GetInstance(0)->GetBusRowLevel(KEY_ROW_1)}; };
-        const auto source = [](int bus, int onLevel) {
-            return u32{CAssign::GetInstance()->GetInput(bus, onLevel * 32 + 20)};
-        };
-        panelState().personal->sourceHuntingEnabled = 1;
-        mainframe.set(KEY_2, CKey::FillSource, source(CAssign::ME, 1));
-        mainframe.set(KEY_2, CKey::KeySource, source(CAssign::ME_KEYERS, 2));
+        huntSourcesOf(KEY_2, mainframe);
         look();
         EXPECT_EQ(level(), 0);
         hold(SPLIT_KEY);
