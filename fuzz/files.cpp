@@ -25,7 +25,6 @@ static void prepare()
 {
     createSemaphores();
     operationPhase = OP_NORMAL;
-    CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(EV_APPLICATION_ALLOCATION);
     createAllObjects();
     io::mkdir("/ramdisk/archive");
     SetApplicationDir("/ramdisk/archive");

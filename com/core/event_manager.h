@@ -1,7 +1,7 @@
 // Events inside the panel. An object asks to be called with an event; whoever raises it calls them all at once, the
 // newest first, in its own task and under the model mutex.
 //
-//     CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_TICK, {this, &CLamp::blink});
+//     CEventManager::GetInstance()->CallByEvent(EV_TICK, {this, &CLamp::blink});
 
 #pragma once
 
@@ -11,10 +11,7 @@
 #include <array>
 #include <vector>
 
-// Managers are numbered. The panel has one, for all its parts.
-enum : unsigned { EVENTS_GLOBAL = 13, EVENT_MANAGERS = 14 };
-
-// Its events, and what a, b and c tell. Only what must act at once hears of a change here: lamps,
+// The events, and what a, b and c tell. Only what must act at once hears of a change here: lamps,
 // displays and pages look at the model themselves.
 enum EGlobalEvent : int {
     EV_TICK = 1,
@@ -32,39 +29,38 @@ enum EGlobalEvent : int {
     EV_SYSTEM_OPTION_INDEX = 24,
 };
 
+inline constexpr EGlobalEvent GLOBAL_EVENTS[] = {
+    EV_TICK,
+    EV_APPLICATION_SETTINGS,
+    EV_VIDEO_STANDARD,
+    EV_SYSTEM_OPTIONS,
+    EV_PERIODIC_MESSAGES,
+    EV_REMOTE_SERVICES,
+    EV_SAVE_ENVIRONMENT,
+    EV_APPLICATION_ALLOCATION,
+    EV_SESSION_STATUS,
+    EV_GPI,
+    EV_PANEL_LAYERED,
+    EV_APPLICATION_REPORT,
+    EV_SYSTEM_OPTION_INDEX,
+};
+
 class CEventManager : public CObject {
 public:
-    enum Result : int { DONE, NOT_DEFINED, ALREADY_DEFINED, OUT_OF_RANGE, FULL_OR_EMPTY };
+    static CEventManager* GetInstance();
+    static void DeleteInstance();
 
-    static CEventManager* CreateInstance(unsigned number, unsigned highestEvent, unsigned capacity);
-    static CEventManager* GetInstance(unsigned number);  // made for 50 events and 2500 calls if it isn't there
-    static void DeleteInstance(unsigned number);
-
-    int DefineEvent(int event);
-    int CallByEvent(int event, Callback call);
-    int DeleteFunction(int event, Callback call);
-    void TriggerEvent(int event, Arg a = 0, Arg b = 0, Arg c = 0);
+    void CallByEvent(EGlobalEvent event, Callback call);
+    void DeleteFunction(EGlobalEvent event, Callback call);
+    void TriggerEvent(EGlobalEvent event, Arg a = 0, Arg b = 0, Arg c = 0);
 
     const char* GetName() const override { return "EVNTMNG"; }
     bool OnShowState() override;
 
 private:
-    struct Event {
-        bool isDefined = false;
-        std::vector<Callback> calls;  // the oldest first; empty ones were removed while events ran
-    };
-
-    CEventManager(unsigned number, unsigned highestEvent, unsigned capacity);
-    bool isInRange(int event) const { return event >= 0 && static_cast<unsigned>(event) < events.size(); }
-    int checkEvent(int event) const;
     void forgetRemoved();
 
-    static std::array<CEventManager*, EVENT_MANAGERS> instances;
-
-    unsigned number;
-    unsigned capacity;
-    unsigned callCount = 0;
     int depth = 0;
     bool hasRemoved = false;
-    std::vector<Event> events;
+    std::array<std::vector<Callback>, EV_SYSTEM_OPTION_INDEX + 1> events;  // the oldest first; empty ones were removed
 };

@@ -16,9 +16,7 @@ CTickScheduler* CTickScheduler::GetInstance(int elements)
     if (instance != nullptr)
         return instance;
     instance = new CTickScheduler(elements);
-    CEventManager* events = CEventManager::GetInstance(EVENTS_GLOBAL);
-    if (asserted(events, "pCEventManager != NULL"))
-        events->CallByEvent(EV_TICK, {instance, &CTickScheduler::Execute});
+    CEventManager::GetInstance()->CallByEvent(EV_TICK, {instance, &CTickScheduler::Execute});
     sysClkUserConnect(TickForScheduler, 0);
     return instance;
 }
@@ -29,8 +27,7 @@ int CTickScheduler::DeleteInstance()
         SYSTEM_ERROR("Instance does not exist");
         return ERROR;
     }
-    if (CEventManager* events = CEventManager::GetInstance(EVENTS_GLOBAL))
-        events->DeleteFunction(EV_TICK, {instance, &CTickScheduler::Execute});
+    CEventManager::GetInstance()->DeleteFunction(EV_TICK, {instance, &CTickScheduler::Execute});
     sysClkConnect(usrClock, 0);
     delete std::exchange(instance, nullptr);
     return OK;

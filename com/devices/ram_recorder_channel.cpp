@@ -80,7 +80,7 @@ CRamRecChannel::CRamRecChannel() : CVideoObject(keywords()), CVqVtrDev(*this, TR
 bool CRamRecChannel::Init(TCmdDestObj newAddress)
 {
     const bool result = CVideoObject::Init(newAddress);
-    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_VIDEO_STANDARD, {this, &CRamRecChannel::takeStandard});
+    CEventManager::GetInstance()->CallByEvent(EV_VIDEO_STANDARD, {this, &CRamRecChannel::takeStandard});
     connectAtOnce();
     return result;
 }

@@ -55,7 +55,7 @@ void CAppControl::allocate(CVideoObjectMsg& msg, const Keyword&)
         return;
     const CVideoObject* const settings = database.GetEntryVideoObject({CD_APPLICATION, one.application});
     const Arg record = settings != nullptr ? reinterpret_cast<Arg>(settings->record(State::application).data()) : 0;
-    CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_APPLICATION_ALLOCATION, one.application, record, 0xFFFF);
+    CEventManager::GetInstance()->TriggerEvent(EV_APPLICATION_ALLOCATION, one.application, record, 0xFFFF);
 }
 
 void CAppControl::allocateAll(CVideoObjectMsg& msg, const Keyword&)
@@ -76,7 +76,7 @@ struct Reporter {
     int host() const { return static_cast<int>(ntohl(address) & 0xFF); }
     void tell(u8 kw, bool isGood) const
     {
-        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_APPLICATION_REPORT, kw, u32(address), isGood);
+        CEventManager::GetInstance()->TriggerEvent(EV_APPLICATION_REPORT, kw, u32(address), isGood);
     }
 };
 

@@ -90,7 +90,7 @@ bool CMemo::Init(TCmdDestObj newAddress)
 {
     const bool result = CVideoObject::Init(newAddress);
     registers = registersOf(address);
-    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_GPI, {this, &CMemo::goOn});
+    CEventManager::GetInstance()->CallByEvent(EV_GPI, {this, &CMemo::goOn});
     return result && CheckStateDataConsistence(true);
 }
 

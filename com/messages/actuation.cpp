@@ -34,15 +34,9 @@ void CActuate::DeleteInstance()
     instance = nullptr;
 }
 
-CActuate::CActuate()
-{
-    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_TICK, {this, &CActuate::PeriodicActuate});
-}
+CActuate::CActuate() { CEventManager::GetInstance()->CallByEvent(EV_TICK, {this, &CActuate::PeriodicActuate}); }
 
-CActuate::~CActuate()
-{
-    CEventManager::GetInstance(EVENTS_GLOBAL)->DeleteFunction(EV_TICK, {this, &CActuate::PeriodicActuate});
-}
+CActuate::~CActuate() { CEventManager::GetInstance()->DeleteFunction(EV_TICK, {this, &CActuate::PeriodicActuate}); }
 
 void CActuate::trace(const CMessageTarget& object, const Keyword& row, const CVideoObjectMsg& msg, s64 sent,
                      s64 now) const

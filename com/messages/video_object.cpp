@@ -135,7 +135,7 @@ void CVideoObject::takeSettings(std::span<const u8> settings)
 void CVideoObject::AnnounceEnvSettings()
 {
     if (isOfPanel())
-        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_SAVE_ENVIRONMENT);
+        CEventManager::GetInstance()->TriggerEvent(EV_SAVE_ENVIRONMENT);
 }
 
 // --- checks ------------------------------------------------------------------------------------------------------

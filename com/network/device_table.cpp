@@ -84,9 +84,7 @@ int CDeviceTable::DeleteInstance()
 CDeviceTable::CDeviceTable()
 {
     entries.reserve(32);
-    CEventManager* const events = CEventManager::GetInstance(EVENTS_GLOBAL);
-    if (events->CallByEvent(EV_PERIODIC_MESSAGES, {this, &CDeviceTable::PingPause}) != CEventManager::DONE)
-        SYSTEM_ERROR("cannot register with eventmanager");
+    CEventManager::GetInstance()->CallByEvent(EV_PERIODIC_MESSAGES, {this, &CDeviceTable::PingPause});
 }
 
 CDeviceTable::~CDeviceTable()
@@ -98,8 +96,7 @@ CDeviceTable::~CDeviceTable()
     for (const int socket : {fastPongSocket, pingSocket})
         if (socket >= 0)
             io::close(socket);
-    if (CEventManager* const events = CEventManager::GetInstance(EVENTS_GLOBAL))
-        events->DeleteFunction(EV_PERIODIC_MESSAGES, {this, &CDeviceTable::PingPause});
+    CEventManager::GetInstance()->DeleteFunction(EV_PERIODIC_MESSAGES, {this, &CDeviceTable::PingPause});
 }
 
 // The panel looks after the partners that it wants to have. Its own entry is what others have heard, where it has none

@@ -78,7 +78,7 @@ bool CAuxCp::Init(TCmdDestObj newAddress)
     if (TAuxPanel& state = record<TAuxPanel>(); state.page > 2)
         state.page = 0;
     current.fill(UNKNOWN);
-    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_APPLICATION_SETTINGS, {this, &CAuxCp::applySettings});
+    CEventManager::GetInstance()->CallByEvent(EV_APPLICATION_SETTINGS, {this, &CAuxCp::applySettings});
     return result;
 }
 

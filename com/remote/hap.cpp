@@ -339,7 +339,7 @@ void CHAPconv::handleTickle(const HapHeader& header, std::span<const u8> paramet
     if (const u32 ticks = reader.take<u32>(); !parameters.empty() && rseTickDiag != 0 && ticks != tickGet())
         io::printf("\ntick diff RSE %d HOST %d", static_cast<int>(ticks), static_cast<int>(tickGet()));
     if (tickles < READY && ++tickles == READY)
-        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_REMOTE_SERVICES, 1);
+        CEventManager::GetInstance()->TriggerEvent(EV_REMOTE_SERVICES, 1);
 }
 
 bool CHAPconv::OnShowState()

@@ -23,7 +23,7 @@ bool CSerPort::Init(TCmdDestObj newAddress)
 {
     const bool result = CVideoObject::Init(newAddress);
     record<TSerialPort>().enabled = 1;
-    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_SESSION_STATUS, {this, &CSerPort::SessionStatusChanged});
+    CEventManager::GetInstance()->CallByEvent(EV_SESSION_STATUS, {this, &CSerPort::SessionStatusChanged});
     return result;
 }
 

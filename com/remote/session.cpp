@@ -57,7 +57,7 @@ bool CRseSession::Init(TCmdDestObj newAddress)
     const bool result = CVideoObject::Init(newAddress);
     all.push_back(this);
     CHAPconv::GetInstance();
-    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_REMOTE_SERVICES, {this, &CRseSession::serviceReady});
+    CEventManager::GetInstance()->CallByEvent(EV_REMOTE_SERVICES, {this, &CRseSession::serviceReady});
     if (watcher == 0)
         CTickScheduler::GetInstance()->RunBlink(PERIOD, &watcher, CTickScheduler::AFTER_PERIOD, &CRseSession::watch);
     return result;
@@ -102,7 +102,7 @@ bool CRseSession::canStart() const { return isServable(port()) && VerifyProtocol
 
 void CRseSession::tellStatus(int changedPort) const
 {
-    CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_SESSION_STATUS, changedPort);
+    CEventManager::GetInstance()->TriggerEvent(EV_SESSION_STATUS, changedPort);
 }
 
 static u32 requesterOf(const CVideoObjectMsg& msg)

@@ -91,10 +91,10 @@ void CAppSettings::ParseMessage(CVideoObjectMsg& msg)
         tell(EV_APPLICATION_SETTINGS);
 }
 
-void CAppSettings::tell(int event) const
+void CAppSettings::tell(EGlobalEvent event) const
 {
-    CEventManager::GetInstance(EVENTS_GLOBAL)
-        ->TriggerEvent(event, address.co, reinterpret_cast<Arg>(record(State::application).data()), 0xFFFF);
+    CEventManager::GetInstance()->TriggerEvent(event, address.co,
+                                               reinterpret_cast<Arg>(record(State::application).data()), 0xFFFF);
 }
 
 std::string_view CAppSettings::GetAppName() const { return textIn(appSet().name); }

@@ -11,6 +11,7 @@
 #include <vector>
 
 class CObjectFile;
+enum EGlobalEvent : int;
 
 class CAppSettings : public CVideoObject {
 public:
@@ -58,7 +59,7 @@ private:
     void findPartner(CVideoObjectMsg&, const Keyword&);
     void leavePartner(CVideoObjectMsg&, const Keyword&);
 
-    void tell(int event) const;
+    void tell(EGlobalEvent event) const;
 
     std::vector<std::shared_ptr<CObjectFile>> files, panelFiles;  // of the application; of this panel
 };

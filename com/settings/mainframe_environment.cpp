@@ -136,7 +136,7 @@ void CMfEnvironment::driveStandard()
     const VideoStandard* const standard = findVideoStandard(static_cast<EVideoStandard>(live.currentStandard + 0));
     if (standard == nullptr)
         live.currentStandard = VS_625;
-    CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_VIDEO_STANDARD, 1, live.currentStandard, 0);
+    CEventManager::GetInstance()->TriggerEvent(EV_VIDEO_STANDARD, 1, live.currentStandard, 0);
     TBinaryTime::FieldsPerSecondInit(standard != nullptr && standard->timecodeFields > 0 ? standard->timecodeFields
                                                                                          : 50);
 }

@@ -141,7 +141,7 @@ void CSystem::resetBoard(CVideoObjectMsg& msg, const Keyword&)
 void CSystem::switchPeriodicMessages(CVideoObjectMsg& msg, const Keyword&)
 {
     if (msg.argumentClass == AC_EVENT && !msg.data.empty())
-        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_PERIODIC_MESSAGES, msg.data[0]);
+        CEventManager::GetInstance()->TriggerEvent(EV_PERIODIC_MESSAGES, msg.data[0]);
 }
 
 // Why the panel doesn't do what it was asked for is told in the trace alone.

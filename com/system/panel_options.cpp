@@ -27,7 +27,7 @@ const KeywordTable& CMpCpSystem::keywords()
 
 bool CMpCpSystem::Init(TCmdDestObj newAddress)
 {
-    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_SYSTEM_OPTION_INDEX, {this, &CMpCpSystem::tellPanels});
+    CEventManager::GetInstance()->CallByEvent(EV_SYSTEM_OPTION_INDEX, {this, &CMpCpSystem::tellPanels});
     return CVideoObject::Init(newAddress);
 }
 

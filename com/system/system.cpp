@@ -123,7 +123,7 @@ int CSystem::RecallEnvironment(std::span<const u8> stored, unsigned)
 
 void CSystem::announceName(CVideoObjectMsg&, const Keyword&)
 {
-    CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_SAVE_ENVIRONMENT);
+    CEventManager::GetInstance()->TriggerEvent(EV_SAVE_ENVIRONMENT);
     CITry::GetInstance()->SendIAmReady();
 }
 
@@ -153,7 +153,7 @@ void CSystem::takeOptions(CVideoObjectMsg& msg, const Keyword&)
         return msg.refuse();  // nobody else knows them
     areOptionsTold = true;
     std::ranges::copy(msg.data.first(std::min(msg.data.size(), sysOptions.size())), sysOptions.begin());
-    CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_SYSTEM_OPTIONS);
+    CEventManager::GetInstance()->TriggerEvent(EV_SYSTEM_OPTIONS);
 }
 
 void CSystem::takeSerialNumbers(CVideoObjectMsg& msg, const Keyword&)

@@ -81,7 +81,7 @@ std::span<const Setting> CGPI::settings() const
 bool CGPI::Init(TCmdDestObj newAddress)
 {
     const bool result = CVideoObject::Init(newAddress);
-    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_APPLICATION_SETTINGS, {this, &CGPI::applySettings});
+    CEventManager::GetInstance()->CallByEvent(EV_APPLICATION_SETTINGS, {this, &CGPI::applySettings});
     return result;
 }
 
@@ -166,7 +166,7 @@ void CGPI::fire(CVideoObjectMsg& msg, const Keyword&)
 
 void CGPI::trigger()
 {
-    CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_GPI, address.word());
+    CEventManager::GetInstance()->TriggerEvent(EV_GPI, address.word());
     const TGPIApplication& own = record<TGPIApplication>();
     if (own.function != 0) {
         const Message message = messageOf(own.function, static_cast<u8>(GetApplication()));

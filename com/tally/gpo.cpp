@@ -131,7 +131,7 @@ static void learnVideoStandard(Arg, Arg standard, Arg)
 bool CGPO::Init(TCmdDestObj newAddress)
 {
     const bool result = CVideoObject::Init(newAddress);
-    CEventManager& events = *CEventManager::GetInstance(EVENTS_GLOBAL);
+    CEventManager& events = *CEventManager::GetInstance();
     if (address.co == FIRST_OF_PANEL)
         events.CallByEvent(EV_VIDEO_STANDARD, &learnVideoStandard);
     events.CallByEvent(EV_APPLICATION_SETTINGS, {this, &CGPO::applySettings});

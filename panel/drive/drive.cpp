@@ -165,7 +165,7 @@ void drive(const CTransi& transition, u8 kw)
     }
     const TTransi& now = transition.record<TTransi>();
     if (kw == 0 || kw == CTransi::Layered || kw == CTransi::NonLayeredKey3)
-        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_PANEL_LAYERED, me, now.layered, now.nonLayeredKey3);
+        CEventManager::GetInstance()->TriggerEvent(EV_PANEL_LAYERED, me, now.layered, now.nonLayeredKey3);
 }
 
 // --- the aux section turns to the M/E whose signal one of its buses has got ------------------------------------------

@@ -24,7 +24,7 @@ void CLamp::StartBlinking()
     constexpr int BLINKS_A_SECOND = 8;
     CTickScheduler::GetInstance()->RunBlink(sysClkRateGet() / BLINKS_A_SECOND, nullptr, CTickScheduler::AFTER_PERIOD,
                                             {this, &CLamp::blink});
-    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_TICK, {this, &CLamp::glint});
+    CEventManager::GetInstance()->CallByEvent(EV_TICK, {this, &CLamp::glint});
 }
 
 bool CLamp::isOpen() const { return isDriveEnabled && CControlpanelHardware::GetInstance()->IsUserMode(); }

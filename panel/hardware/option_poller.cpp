@@ -15,10 +15,10 @@ CCpSysConfig* CCpSysConfig::GetInstance()
 void CCpSysConfig::Start()
 {
     UpdateSystemOptions();
-    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_TICK, {this, &CCpSysConfig::CheckStatus});
+    CEventManager::GetInstance()->CallByEvent(EV_TICK, {this, &CCpSysConfig::CheckStatus});
 }
 
-void CCpSysConfig::tell() { CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_SYSTEM_OPTION_INDEX); }
+void CCpSysConfig::tell() { CEventManager::GetInstance()->TriggerEvent(EV_SYSTEM_OPTION_INDEX); }
 
 void CCpSysConfig::CheckStatus(Arg, Arg, Arg)
 {

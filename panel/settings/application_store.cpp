@@ -105,8 +105,7 @@ CAppArchiveCPStoreSupport::~CAppArchiveCPStoreSupport()
 
 bool CAppArchiveCPStoreSupport::Init(TCmdDestObj newAddress)
 {
-    CEventManager::GetInstance(EVENTS_GLOBAL)
-        ->CallByEvent(EV_APPLICATION_REPORT, {this, &CAppArchiveCPStoreSupport::hear});
+    CEventManager::GetInstance()->CallByEvent(EV_APPLICATION_REPORT, {this, &CAppArchiveCPStoreSupport::hear});
     return CVideoObject::Init(newAddress);
 }
 

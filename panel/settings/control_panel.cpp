@@ -73,8 +73,7 @@ bool CMpControlPanel::Init(TCmdDestObj newAddress)
 {
     CDataBaseEntry::Init(newAddress);
     bind(State::operational, {reinterpret_cast<u8*>(&panelState().chosen), sizeof(TControlPanel)});
-    CEventManager::GetInstance(EVENTS_GLOBAL)
-        ->CallByEvent(EV_SYSTEM_OPTIONS, {this, &CMpControlPanel::systemOptionsChanged});
+    CEventManager::GetInstance()->CallByEvent(EV_SYSTEM_OPTIONS, {this, &CMpControlPanel::systemOptionsChanged});
     return true;
 }
 

@@ -24,7 +24,7 @@ void subscribeEnvironmentSave()
 {
     global_semEnvSave = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
     oneAtATime = semMCreate(SEM_Q_PRIORITY | SEM_DELETE_SAFE);
-    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_SAVE_ENVIRONMENT, requestSave);
+    CEventManager::GetInstance()->CallByEvent(EV_SAVE_ENVIRONMENT, requestSave);
 }
 
 // --- writing -----------------------------------------------------------------------------------------------------

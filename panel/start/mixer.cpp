@@ -144,10 +144,8 @@ static void driveSettings()
 static void checkStatus()
 {
     const CObject* const services[] = {
-        public_pthePanel,        CDataBase::GetInstance(),
-        &stateArea(Area::video), CMsgDispatcher::GetInstance(),
-        CActuate::GetInstance(), CEventManager::GetInstance(EVENTS_GLOBAL),
-        CITry::GetInstance(),    CInitPhase::GetInstance(),
+        public_pthePanel,        CDataBase::GetInstance(),     &stateArea(Area::video), CMsgDispatcher::GetInstance(),
+        CActuate::GetInstance(), CEventManager::GetInstance(), CITry::GetInstance(),    CInitPhase::GetInstance(),
     };
     for (const CObject* service : services)
         asserted(service != nullptr && service->GetStatus() == 0, "GetStatus() == CObject::ST_READY",
@@ -218,7 +216,7 @@ struct Phase {
 // clang-format off
 constexpr Phase PHASES[] = {
     {OP_CREATE_ERROR_BOX,          "Create Errorbox",       "Create Errorbox",                       openErrorLog},
-    {OP_INSTALL_EVNT_MGRS,         "InstallEventManagers",  "InstallEventManagers",                  installEventManagers},
+    {OP_INSTALL_EVNT_MGRS,         "InstallEventManagers",  "InstallEventManagers",                  [] { CEventManager::GetInstance(); }},
     {OP_CREATE_TOOL_OBJECTS,       "CreateToolObjects",     "CreateToolObjects",                     createTools,        "\nTool objects created!\n"},
     {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame1",      "CVideoState::CheckStateFrame()",        [] { checkStateFrame(Area::video, "CVideoState"); }},
     {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame2",      "CApplicationState::CheckStateFrame()",  [] { checkStateFrame(Area::application, "CApplicationState"); }},

@@ -29,7 +29,6 @@ extern CMixer* public_pthePanel;  // null while the panel's software isn't start
 
 // --- the phases, by file -----------------------------------------------------------------------------------------
 
-void installEventManagers();
 void createTools();
 void deleteTools();
 void connectPorts();   // what the attachment asks of the application, and the model of the panel

@@ -82,7 +82,7 @@ static void periodicActivity()
         const ModelLock model(REQUEST_PERIODIC);
         CControlpanelHardware::GetInstance()->ProcessInOutmap();
         CGPI::checkAll();
-        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_TICK);
+        CEventManager::GetInstance()->TriggerEvent(EV_TICK);
         wakeDriveDemon();
         wakeCommand();
     }

@@ -43,21 +43,6 @@
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 
-// --- events ------------------------------------------------------------------------------------------------------
-
-void installEventManagers()
-{
-    // clang-format off
-    constexpr EGlobalEvent EVENTS[] = {
-        EV_TICK, EV_APPLICATION_SETTINGS, EV_VIDEO_STANDARD, EV_SYSTEM_OPTIONS, EV_PERIODIC_MESSAGES,
-        EV_REMOTE_SERVICES, EV_SAVE_ENVIRONMENT, EV_APPLICATION_ALLOCATION, EV_SESSION_STATUS, EV_GPI, EV_PANEL_LAYERED,
-        EV_APPLICATION_REPORT, EV_SYSTEM_OPTION_INDEX,
-    };
-    // clang-format on
-    for (const EGlobalEvent event : EVENTS)
-        CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(event);
-}
-
 // --- the software that ran here before ---------------------------------------------------------------------------
 
 static bool isSoftwareNew = true;
@@ -141,7 +126,7 @@ void deleteTools()
     CHAPconv::DeleteInstance();
     CMsgDispatcher::DeleteInstance();
     CMsgBox::DeleteInstance();
-    CEventManager::DeleteInstance(EVENTS_GLOBAL);
+    CEventManager::DeleteInstance();
 }
 
 // --- what the attachment and the model ask for -------------------------------------------------------------------

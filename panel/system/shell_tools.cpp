@@ -169,7 +169,7 @@ static int DisconnectStdo()
 
 static int switchPeriodicMessages(bool isOn)
 {
-    CEventManager* const events = CEventManager::GetInstance(EVENTS_GLOBAL);
+    CEventManager* const events = CEventManager::GetInstance();
     if (events == nullptr)
         return ERROR;
     events->TriggerEvent(EV_PERIODIC_MESSAGES, isOn);

@@ -68,7 +68,6 @@ void watchBoards(int door)
 int serve(const peer::Mainframe::Setup& setup)
 {
     createSemaphores();
-    installEventManagers();
     createObjects();
     for (const auto& entry : CDataBase::GetInstance()->GetEntries())
         entry.entry->CDataBaseEntry::Init(entry.address);

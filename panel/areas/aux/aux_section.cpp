@@ -27,7 +27,7 @@ CAUXGroup::CAUXGroup()
           return (switches & EXTENDED_SWITCH) != 0 ? EXTENDED : (switches & MIXED_SWITCH) != 0 ? MIXED : STANDARD;
       }())
 {
-    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_PANEL_LAYERED, {this, &CAUXGroup::layersChanged});
+    CEventManager::GetInstance()->CallByEvent(EV_PANEL_LAYERED, {this, &CAUXGroup::layersChanged});
 }
 
 CAUXGroup* CAUXGroup::GetInstance()

@@ -19,7 +19,7 @@ static constexpr int KEYS_OF_LEVEL = 4;
 CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, electronics::KEYER, KEYERS)
 {
     followed = panelState().chosenKeyer(row);
-    CEventManager::GetInstance(EVENTS_GLOBAL)->CallByEvent(EV_PANEL_LAYERED, {this, &CKeyGroup::layersChanged});
+    CEventManager::GetInstance()->CallByEvent(EV_PANEL_LAYERED, {this, &CKeyGroup::layersChanged});
 }
 
 void createKeyers()

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int FIRST = 1, SECOND = 2, LAST = 50;
+constexpr EGlobalEvent FIRST = EV_TICK, SECOND = EV_GPI;
 
 // Writes down who was called with what.
 struct Listener : CObject {
@@ -33,9 +33,7 @@ protected:
 TEST_F(Events, CallTheNewestFirstWhateverIsAddedAndRemovedMeanwhile)
 {
     run([&] {
-        CEventManager& events = *CEventManager::CreateInstance(5, LAST, 5);
-        for (const int event : {SECOND, FIRST, LAST})
-            EXPECT_EQ(events.DefineEvent(event), CEventManager::DONE);
+        CEventManager& events = *CEventManager::GetInstance();
         Listener a(heard, 'a'), b(heard, 'b'), c(heard, 'c'), other(heard, 'o');
         const auto call = [](Listener& listener) { return Callback(&listener, &Listener::hear); };
         for (Listener* listener : {&a, &b, &c})
@@ -56,33 +54,21 @@ TEST_F(Events, CallTheNewestFirstWhateverIsAddedAndRemovedMeanwhile)
         EXPECT_EQ(take(), "oca");
         events.TriggerEvent(SECOND);
         EXPECT_EQ(take(), "o");
-
-        EXPECT_EQ(events.CallByEvent(FIRST, call(a)), CEventManager::DONE);
-        EXPECT_EQ(events.CallByEvent(FIRST, call(a)), CEventManager::FULL_OR_EMPTY);
-        CEventManager::DeleteInstance(5);
+        CEventManager::DeleteInstance();
     });
 }
 
-TEST_F(Events, RefuseWhatDoesNotExist)
+// An event that raises itself ends after sixteen levels.
+TEST_F(Events, EndWhenTheyRaiseThemselves)
 {
     run([&] {
-        CEventManager& events = *CEventManager::CreateInstance(5, LAST, 10);
+        CEventManager& events = *CEventManager::GetInstance();
         Listener a(heard, 'a');
-        EXPECT_EQ(events.DefineEvent(0), CEventManager::OUT_OF_RANGE);
-        EXPECT_EQ(events.DefineEvent(LAST + 1), CEventManager::OUT_OF_RANGE);
-        EXPECT_EQ(events.DefineEvent(LAST), CEventManager::DONE);
-        EXPECT_EQ(events.DefineEvent(LAST), CEventManager::ALREADY_DEFINED);
-        EXPECT_EQ(events.CallByEvent(FIRST, {&a, &Listener::hear}), CEventManager::NOT_DEFINED);
-        EXPECT_EQ(events.DeleteFunction(LAST, {&a, &Listener::hear}), CEventManager::FULL_OR_EMPTY);
-        EXPECT_EQ(CEventManager::GetInstance(EVENT_MANAGERS), nullptr);
-
-        // An event that raises itself ends after sixteen levels.
-        a.then = [&] { events.TriggerEvent(LAST); };
-        events.CallByEvent(LAST, {&a, &Listener::hear});
-        events.TriggerEvent(0);
-        events.TriggerEvent(LAST);
+        a.then = [&] { events.TriggerEvent(FIRST); };
+        events.CallByEvent(FIRST, {&a, &Listener::hear});
+        events.TriggerEvent(FIRST);
         EXPECT_EQ(take(), std::string(16, 'a'));
-        CEventManager::DeleteInstance(5);
+        CEventManager::DeleteInstance();
     });
 }
 
@@ -92,10 +78,9 @@ protected:
     void runJobs(const std::function<void(CTickScheduler&)>& body)
     {
         run([&] {
-            CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(EV_TICK);
             body(*CTickScheduler::GetInstance());
             CTickScheduler::DeleteInstance();
-            CEventManager::DeleteInstance(EVENTS_GLOBAL);
+            CEventManager::DeleteInstance();
         });
     }
     void pass(int ticks)
@@ -103,7 +88,7 @@ protected:
         for (; ticks > 0; --ticks) {
             taskDelay(1);
             heard += '.';
-            CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_TICK);
+            CEventManager::GetInstance()->TriggerEvent(EV_TICK);
         }
     }
 };

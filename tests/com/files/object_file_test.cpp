@@ -23,7 +23,6 @@ protected:
     {
         run([&] {
             createSemaphores();
-            CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(EV_APPLICATION_ALLOCATION);
             createAllObjects();
             const CObjectFile environment({"/envir_mf.bin", "ENVIR_MF_BIN", "BIN_OBJECT", "DEVICE:VQ70", "VERSION: 1.0",
                                            true, 0, stateArea(Area::environment).GetObjectCount()});

@@ -23,7 +23,6 @@ struct Attach : BoardTest {
     {
         run([&] {
             createSemaphores();
-            CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(EV_PERIODIC_MESSAGES);
             CDataBase& dataBase = *CDataBase::GetInstance();
             dataBase.Register(SYSTEM, "SYSTEM", CSystem::GetInstance());
             dataBase.EndRegister();

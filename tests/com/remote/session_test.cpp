@@ -36,8 +36,6 @@ protected:
     void runSessions(const std::function<void(RemoteServices&)>& body)
     {
         run([&] {
-            for (const int event : {EV_REMOTE_SERVICES, EV_SESSION_STATUS})
-                CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(event);
             createSemaphores();
             createAllObjects();
             {
@@ -47,7 +45,7 @@ protected:
             CExtFeedbackBase::DeleteInstances();
             CTickScheduler::DeleteInstance();
             CDataBase::DeleteInstance();
-            CEventManager::DeleteInstance(EVENTS_GLOBAL);
+            CEventManager::DeleteInstance();
             CHAPconv::DeleteInstance();
         });
     }

@@ -12,7 +12,6 @@ protected:
     void runModel(const std::function<void(CAppSettings&, CMfEnvironment&)>& body)
     {
         run([&] {
-            CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(EV_APPLICATION_ALLOCATION);
             createAllObjects();
             CAppSettings* const application = CDataBase::GetInstance()->GetEntry({CD_APPLICATION, 0});
             CMfEnvironment* const environment = CDataBase::GetInstance()->GetEntry({CD_MAINFRAME, 1});

@@ -115,11 +115,6 @@ protected:
             addresses.LanAddMulti(CIPAddress::EVERYBODY);
             addresses.SetMyMFAddress(net::inet_addr("10.1.2.9"));
             addresses.SetMySPAddress(0);
-            for (const int event :
-                 {EV_SYSTEM_OPTIONS, EV_PERIODIC_MESSAGES, EV_SAVE_ENVIRONMENT, EV_SYSTEM_OPTION_INDEX,
-                  EV_APPLICATION_SETTINGS, EV_APPLICATION_ALLOCATION, EV_VIDEO_STANDARD})
-                CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(event);
-
             CDataBase& database = *CDataBase::GetInstance();
             database.Register(SYSTEM, "SYSTEM", CSystem::GetInstance(), CDataBase::ALL_APPLICATIONS);
             database.Register(CPSYSTEM, "CPSYSTEM", CMpCpSystem::GetInstance(), CDataBase::ALL_APPLICATIONS);

@@ -87,7 +87,7 @@ TEST_F(System, TakesWhatTheMainframeTells)
         CMpCpSystem::GetInstance()->SetSOVec(1);
         mainframe.send(CPSYSTEM, CMpCpSystem::SysOptions, {}, AC_READ);
         EXPECT_EQ(mainframe.take(), "4 30:06.01 01");
-        CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_SYSTEM_OPTION_INDEX);
+        CEventManager::GetInstance()->TriggerEvent(EV_SYSTEM_OPTION_INDEX);
         CMsgBox::GetInstance()->SendFeedback();
         EXPECT_EQ(mainframe.take(), "4 30:06.01 01");
     });
@@ -100,9 +100,8 @@ TEST_F(System, KeepsTheNameItIsGiven)
         CSystem& system = *CSystem::GetInstance();
         static int saves;
         saves = 0;
-        CEventManager::GetInstance(EVENTS_GLOBAL)
-            ->CallByEvent(
-                EV_SAVE_ENVIRONMENT, +[](Arg, Arg, Arg) { ++saves; });
+        CEventManager::GetInstance()->CallByEvent(
+            EV_SAVE_ENVIRONMENT, +[](Arg, Arg, Arg) { ++saves; });
         mainframe.send(SYSTEM, CSystem::SetAmericanizedKey, {1});
         std::vector<u8> longName(41, 'N');
         longName[0] = 40;

@@ -48,7 +48,6 @@ TEST_F(BoardTest, OnAirLampsKnowTheirSources)
     };
     run([&] {
         createSemaphores();
-        CEventManager::GetInstance(EVENTS_GLOBAL)->DefineEvent(EV_SYSTEM_OPTIONS);
         createAllObjects();
         operationPhase = OP_NORMAL;
         for (const auto& one : cases) {

@@ -113,7 +113,7 @@ TEST_F(Start, SavesTheInstallationOnceASecondAfterTheLastChange)
         taskDelay(100);
         const auto change = [] {
             const ModelLock model;
-            CEventManager::GetInstance(EVENTS_GLOBAL)->TriggerEvent(EV_SAVE_ENVIRONMENT);
+            CEventManager::GetInstance()->TriggerEvent(EV_SAVE_ENVIRONMENT);
         };
         change();
         taskDelay(150);
