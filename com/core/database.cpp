@@ -15,7 +15,6 @@ CDataBase* CDataBase::GetInstance()
 {
     if (instance == nullptr)
         instance = new CDataBase;
-    asserted(instance != nullptr, "m_pTheInstance != NULL");
     return instance;
 }
 

@@ -23,16 +23,6 @@ CObject::~CObject()
     (nextObject != nullptr ? nextObject->previousObject : s_pcLastObject) = previousObject;
 }
 
-void* CObject::operator new(std::size_t size) noexcept
-{
-    void* const memory = ::operator new(size, std::nothrow);
-    if (memory == nullptr) {
-        io::printf("CObject : new operator failed !\n");
-        SYSTEM_ERROR("new operator failed !");
-    }
-    return memory;
-}
-
 void CObject::traceFrom(u32 level, const char* format, ...) const
 {
     if (!traces(TRACE_STEPS, level))

@@ -18,9 +18,6 @@ public:
     CObject& operator=(const CObject&) { return *this; }
     virtual ~CObject();
 
-    static void* operator new(std::size_t size) noexcept;  // none left: reported, and the new object is null
-    [[gnu::noinline]] static void operator delete(void* memory) { ::operator delete(memory); }
-
     static CObject* GetFirstObject() { return s_pcFirstObject; }  // the oldest
     static CObject* GetLastObject() { return s_pcLastObject; }
     CObject* GetNextObject() const { return nextObject; }

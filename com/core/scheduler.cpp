@@ -4,8 +4,6 @@
 #include "com/core/event_manager.h"
 #include "platform/io/io.h"
 
-#include <new>
-
 static CTickScheduler* instance = nullptr;
 static u32 vTicks = 0;  // counted by the clock, whether PActivity keeps up or not
 
@@ -55,7 +53,7 @@ int CTickScheduler::RunBlink(u32 ticks, JobHandle* handle, FirstRun first, Callb
 
 int CTickScheduler::add(Job job, JobHandle* handle)
 {
-    if (!asserted(static_cast<bool>(job.call), "func != NULL") || !makeRoom())
+    if (!asserted(static_cast<bool>(job.call), "func != NULL"))
         return ERROR;
     job.handle = ++lastHandle;
     traceFrom(2, "\n%#x:%s: p=%#lx ticks=%#x", vTicks, job.isPeriodic ? "RunBlink" : "ScheduleAfter", job.handle,
@@ -65,23 +63,6 @@ int CTickScheduler::add(Job job, JobHandle* handle)
     if (handle)
         *handle = job.handle;
     return OK;
-}
-
-// Grows by ten jobs at a time, so that none of the usual ones costs an allocation.
-bool CTickScheduler::makeRoom()
-{
-    if (jobs.size() < jobs.capacity())
-        return true;
-    try {
-        jobs.reserve(jobs.capacity() + 10);
-        isOutOfMemory = false;
-        return true;
-    } catch (const std::bad_alloc&) {
-        ++outOfMemoryCount;
-        if (!std::exchange(isOutOfMemory, true))
-            SYSTEM_ERROR("Out Of Resources");
-        return false;
-    }
 }
 
 CTickScheduler::Job* CTickScheduler::find(JobHandle handle)
@@ -135,7 +116,7 @@ bool CTickScheduler::OnShowState()
     io::printf("\n%s %s compiled %s %s\n", GetName(), "V1.0", __DATE__, __TIME__);
     io::printf("Allocated: %d. Scheduled: %d. MaxScheduled: %d\n", static_cast<int>(jobs.capacity()),
                static_cast<int>(jobs.size()), static_cast<int>(mostJobs));
-    io::printf("OutofResourcesCounter: %d. OutofResources : %d. deleting %d\n", outOfMemoryCount, isOutOfMemory, 0);
+    io::printf("OutofResourcesCounter: %d. OutofResources : %d. deleting %d\n", 0, 0, 0);
     io::printf("now = %#lx. vTicks = %#lx\n", 0ul, static_cast<unsigned long>(vTicks));
     io::printf("Job List:\nNo. %8s %8s P E T\n", "started", "ticks");
     int number = 0;

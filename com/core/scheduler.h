@@ -45,12 +45,9 @@ private:
 
     explicit CTickScheduler(int elements);
     int add(Job job, JobHandle* handle);
-    bool makeRoom();
     Job* find(JobHandle handle);
 
     std::vector<Job> jobs;  // in the order of scheduling; removed only after the walk
     JobHandle lastHandle = 0;
     std::size_t mostJobs = 0;
-    bool isOutOfMemory = false;
-    int outOfMemoryCount = 0;
 };

@@ -24,7 +24,6 @@ CActuate* CActuate::GetInstance()
 {
     if (instance == nullptr)
         instance = new CActuate;
-    asserted(instance != nullptr, "m_pTheInstance != NULL");
     return instance;
 }
 

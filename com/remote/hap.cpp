@@ -44,7 +44,6 @@ CHAPconv* CHAPconv::GetInstance()
 {
     if (instance == nullptr)
         instance = new CHAPconv;
-    asserted(instance != nullptr, "m_pTheInstance != NULL");
     return instance;
 }
 

@@ -9,10 +9,8 @@ static CMpCpSystem* instance = nullptr;
 
 CMpCpSystem* CMpCpSystem::GetInstance()
 {
-    if (instance == nullptr) {
+    if (instance == nullptr)
         instance = new CMpCpSystem;
-        asserted(instance != nullptr, "pcTheInstance != NULL");
-    }
     return instance;
 }
 

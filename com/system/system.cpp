@@ -16,10 +16,8 @@ static CSystem* instance = nullptr;
 
 CSystem* CSystem::GetInstance()
 {
-    if (instance == nullptr) {
+    if (instance == nullptr)
         instance = new CSystem;
-        asserted(instance != nullptr, "pcTheInstance != NULL");
-    }
     return instance;
 }
 

@@ -9,7 +9,6 @@
 CTaskList* CTaskList::GetInstance()
 {
     static CTaskList* const instance = new CTaskList;
-    asserted(instance != nullptr, "pcTheInstance != NULL");
     return instance;
 }
 

@@ -41,7 +41,6 @@ CLanTest* CLanTest::GetInstance()
 {
     if (instance == nullptr)
         instance = new CLanTest;
-    asserted(instance != nullptr, "m_pTheInstance != NULL");
     return instance;
 }
 
