@@ -105,9 +105,12 @@ void CMsgDispatcher::DispatchMsg(std::span<const u8> messages, CObject* newSende
 
 void CMsgDispatcher::deliver(CVideoObjectMsg& msg)
 {
-    CMessageTarget* const target = findTarget(msg.destination);
-    if (target == nullptr)
+    CMessageTarget* const target = CDataBase::GetInstance()->GetEntryMsgTarget(msg.destination);
+    if (target == nullptr) {
+        ++failures;
+        failedDestination = msg.destination;
         return;
+    }
     if (!CommandParsedInThisPhase(msg))
         return keepFeedback(msg);
     if (operationPhase == OP_NORMAL)
@@ -132,20 +135,6 @@ void CMsgDispatcher::keepFeedback(const CVideoObjectMsg& msg)
     for (CVideoObjectMsg oldest; newest.size() > MOST_KEPT / 2 && takeMessage(newest, oldest);) {
     }
     missed.erase(missed.begin(), missed.end() - static_cast<std::ptrdiff_t>(newest.size()));
-}
-
-// Several messages in a row mostly go to one object.
-CMessageTarget* CMsgDispatcher::findTarget(TCmdDestObj destination)
-{
-    if (destination == lastDestination)
-        return lastTarget;
-    lastDestination = destination;
-    lastTarget = CDataBase::GetInstance()->GetEntryMsgTarget(destination);
-    if (lastTarget == nullptr) {
-        ++failures;
-        failedDestination = destination;
-    }
-    return lastTarget;
 }
 
 // --- outgoing ----------------------------------------------------------------------------------------------------

@@ -43,7 +43,6 @@ public:
 
 private:
     CMsgDispatcher() = default;
-    CMessageTarget* findTarget(TCmdDestObj destination);
     void deliver(CVideoObjectMsg& msg);
     void keepFeedback(const CVideoObjectMsg& msg);
     void traceSent(std::span<const u8> messages) const;
@@ -51,8 +50,6 @@ private:
 
     CObject* sender = nullptr;  // of the messages handled last
     int depth = 0;              // handlers may dispatch messages themselves
-    TCmdDestObj lastDestination{0xFF, 0};
-    CMessageTarget* lastTarget = nullptr;
     u32 handled = 0;
     int failures = 0;
     TCmdDestObj failedDestination;
