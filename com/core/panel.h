@@ -37,9 +37,6 @@ public:
     // The inputs on the panel's own keys, as they are assigned for this bus.
     virtual void readInputs(int /*bus*/, std::span<u8> /*to*/) const {}
 
-    // There is another mainframe: its second one must be named anew.
-    virtual void renewSimulcast() {}
-
     // A log of all transition commands, for tracing: begins a new one, or ends it.
     virtual void logTransitions(bool /*isOn*/) {}
 

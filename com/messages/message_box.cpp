@@ -209,23 +209,21 @@ bool CMsgBox::SendMessageTo(std::span<const u8> messages, EMsgBoxAddrKind kind, 
     if (to.sin_addr.s_addr != mainframe || mainframe == 0)
         return transmit(messages, to);
 
-    const bool hasSecond = (ntohl(simulcastAddress) & 0xFF) != 0 && operationPhase == OP_NORMAL;
+    const bool hasSecond = simulcastOctet != 0 && operationPhase == OP_NORMAL;
     bool isSent = false;
     if ((simulcastMode != 2 && simulcastMode <= 3) || isOfAttachment(messages))
         isSent = transmit(messages, to);
-    if (hasSecond && (simulcastMode == 2 || (simulcastMode == 3 && simulcastAddress != mainframe))) {
+    if (hasSecond && (simulcastMode == 2 || (simulcastMode == 3 && simulcastAddress() != mainframe))) {
         if (traces(TRACE_DATAGRAMS))
-            io::printf("SAddr=%08x", static_cast<unsigned>(ntohl(simulcastAddress)));
-        isSent |= transmit(messages, socketAddress(simulcastAddress));
+            io::printf("SAddr=%08x", static_cast<unsigned>(ntohl(simulcastAddress())));
+        isSent |= transmit(messages, socketAddress(simulcastAddress()));
     }
     return isSent;
 }
 
-void CMsgBox::SetSimulcastAddress(u8 lastOctet)
+u32 CMsgBox::simulcastAddress() const
 {
-    simulcastAddress = htonl((ntohl(CIPAddress::GetInstance()->MyMFAddress()) & ~0xFFu) | lastOctet);
-    traceFrom(1, "\n %s s_fam=%04x, s_port=%04x, s_addr=%08x", "SetSimulcastAddress", AF_INET, MESSAGE_PORT,
-              static_cast<unsigned>(ntohl(simulcastAddress)));
+    return htonl((ntohl(CIPAddress::GetInstance()->MyMFAddress()) & ~0xFFu) | simulcastOctet);
 }
 
 // An unreachable network gets a route, and the datagram a second try.
@@ -340,7 +338,7 @@ void CMsgBox::trace(u32 category, const char* action, std::span<const u8> messag
 bool CMsgBox::OnShowState()
 {
     const auto address = [](const sockaddr_in& shown) { return static_cast<unsigned>(ntohl(shown.sin_addr.s_addr)); };
-    const sockaddr_in simulcast = simulcastAddress != 0 ? socketAddress(simulcastAddress) : sockaddr_in{};
+    const sockaddr_in simulcast = simulcastOctet != 0 ? socketAddress(simulcastAddress()) : sockaddr_in{};
     io::printf("---- %s-------------------\n", "TBool CMsgBox::OnShowState ()");
     io::printf("feedbackToWhom:%d\n", feedbackKind);
     io::printf("recvsAddress s_fam=%04x, s_port=%04x, s_addr=%08x\n", lastSender.sin_family, ntohs(lastSender.sin_port),

@@ -43,7 +43,7 @@ public:
     bool HasFeedback() const { return feedbackLength > 0; }
 
     void SetSimulcastMode(u8 mode) { simulcastMode = mode; }  // 0, 1: mainframe, 2: only its second, 3: both
-    void SetSimulcastAddress(u8 lastOctet);  // the second mainframe's; it lives on the network of the first. 0: none
+    void SetSimulcastAddress(u8 lastOctet) { simulcastOctet = lastOctet; }  // the second mainframe's. 0: none
 
     int SocketDescriptor() const { return descriptor; }
 
@@ -62,6 +62,7 @@ private:
     bool transmit(std::span<const u8> messages, const sockaddr_in& to);
     void noteFailure(int error);
     void noteSuccess();
+    u32 simulcastAddress() const;  // it lives on the network of the first
     void traceAddresses() const;
     void trace(u32 category, const char* action, std::span<const u8> messages, const sockaddr_in& peer) const;
 
@@ -72,7 +73,7 @@ private:
     Datagram received{};
 
     u8 simulcastMode = 0;
-    u32 simulcastAddress = 0;
+    u8 simulcastOctet = 0;
 
     std::array<u8, MOST_FEEDBACK> feedback{};
     std::size_t feedbackLength = 0;

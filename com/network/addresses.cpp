@@ -2,7 +2,6 @@
 
 #include "com/logs/error_log.h"
 #include "com/messages/message_box.h"
-#include "com/core/panel.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -49,12 +48,6 @@ CIPAddress::CIPAddress()
     }
     everybody = htonl(0xEF000000);                             // 239.0.0.0
     panelGroup = htonl((ntohl(own) & 0xFFFFFF) | 0xEF000000);  // until the mainframe gives another one
-}
-
-void CIPAddress::SetMyMFAddress(u32 address)
-{
-    mainframe = address;
-    thePanel->renewSimulcast();
 }
 
 // --- remembered addresses ----------------------------------------------------------------------------------------

@@ -26,7 +26,7 @@ public:
     u32 MulticastAddress() const { return everybody; }
     u32 PanelMulticastAddress() const { return panelGroup; }
 
-    void SetMyMFAddress(u32 address);
+    void SetMyMFAddress(u32 address) { mainframe = address; }
     void SetMySPAddress(u32 address) { sidePanel = address; }
     void SetPanelMulticastAddress(u32 address);  // leaves the old group and joins the new one
 

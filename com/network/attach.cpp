@@ -114,7 +114,6 @@ bool CInitPhase::connect()
         return refuse(RETRY_DELAY);
     {
         const ModelLock model;
-        thePanel->renewSimulcast();
         isAcknowledged = false;
         CMsgDispatcher::GetInstance()->TakeMissedFeedback();  // the files will say it
         sendConnect();

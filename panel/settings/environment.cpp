@@ -264,6 +264,7 @@ void CMpCpEnvironment::checkCalibration()
 void CMpCpEnvironment::DriveEnvirAndAppli()
 {
     checkCalibration();
+    RequestSimulcastInit();
     CMpCpPersonalSettings* const personal = CMpCpPersonalSettings::find();
     if (isNorvexPanel() && personal != nullptr)
         personal->DriveShiftButtons();

@@ -27,7 +27,7 @@ public:
     void DriveEnvirAndAppli() override;
     bool OnShowState() override;
 
-    void RequestSimulcastInit() const;  // the panel has another mainframe
+    void RequestSimulcastInit() const;
 
 private:
     struct Simulcast {

@@ -203,11 +203,6 @@ class Panel final : public PanelPort {
         if (const RegisterEntry* const entry = registerEntry(memory); entry != nullptr)
             io::printf("State: %d curIdx: %d\n", entry->state(), entry->current());
     }
-    void renewSimulcast() override
-    {
-        static_cast<CMpCpEnvironment*>(CDataBase::GetInstance()->GetEntry(CMpCpEnvironment::ADDRESS))
-            ->RequestSimulcastInit();
-    }
 };
 
 }  // namespace
