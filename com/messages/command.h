@@ -81,6 +81,16 @@ public:
             Send(TO_REQUESTER, AC_ANSWER, msg.destination, msg.kw, values...);
     }
 
+    // The same in a datagram of its own, to any object.
+    template <class... Values>
+    bool SendTo(EMsgBoxAddrKind kind, u32 device, EArgClass newClass, TCmdDestObj newDestination, u8 kw,
+                const Values&... values)
+    {
+        New(newClass, newDestination, kw);
+        (Append(values), ...);
+        return DoSendTo(kind, device);
+    }
+
     void DoSend(SendOptions to);
     bool DoSendTo(EMsgBoxAddrKind kind, u32 device = 0);  // in a datagram of its own, to any object
 };

@@ -249,19 +249,14 @@ void CInitPhase::ConnectMFAckReceived(u32 sender, u32 panelGroup, u8 newApplicat
 void CInitPhase::sendConnect()
 {
     const CITry& me = *CITry::GetInstance();
-    CCommandSender sender;
-    sender.New(AC_SET_ABSOLUTE, SYSTEM, CSystem::ConnectMF);
-    sender.Append(u32(CIPAddress::GetInstance()->MyAddress()));
-    sender.Append(static_cast<u8>(panelModel()));
-    sender.Append(std::string_view(me.GetMyName()));
-    sender.DoSendTo(ADDR_MAINFRAME);
+    CCommandSender().SendTo(ADDR_MAINFRAME, 0, AC_SET_ABSOLUTE, SYSTEM, CSystem::ConnectMF,
+                            u32(CIPAddress::GetInstance()->MyAddress()), static_cast<u8>(panelModel()),
+                            std::string_view(me.GetMyName()));
 }
 
 void CInitPhase::sendNormalOperation(EMsgBoxAddrKind kind)
 {
-    CCommandSender sender;
-    sender.New(AC_SET_ABSOLUTE, SYSTEM, CSystem::PanelToNormalOperation);
-    sender.DoSendTo(kind);
+    CCommandSender().SendTo(kind, 0, AC_SET_ABSOLUTE, SYSTEM, CSystem::PanelToNormalOperation);
 }
 
 bool CInitPhase::OnShowState()

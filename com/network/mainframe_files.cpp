@@ -210,10 +210,8 @@ std::string askForName()
         {
             const ModelLock model;
             CCommandSender sender;
-            sender.New(AC_READ, CAppSettings::ADDRESS, CAppSettings::ApplicationName);
-            sender.DoSendTo(ADDR_MAINFRAME);
-            sender.New(AC_READ, CAppControl::ADDRESS, CAppControl::DataBaseAppliState);
-            sender.DoSendTo(ADDR_MAINFRAME);
+            sender.SendTo(ADDR_MAINFRAME, 0, AC_READ, CAppSettings::ADDRESS, CAppSettings::ApplicationName);
+            sender.SendTo(ADDR_MAINFRAME, 0, AC_READ, CAppControl::ADDRESS, CAppControl::DataBaseAppliState);
         }
         for (int tick = 0; tick < ANSWER_TICKS; ++tick) {
             const std::string name = theApplication->name();

@@ -541,11 +541,8 @@ void CRseSession::answerList(std::span<const u8> paths)
     keepProtocols(writer.written());
     if (listRequester == CIPAddress::GetInstance()->MyAddress())
         return;
-    CCommandSender sender;
-    sender.New(AC_ANSWER, address, protocol.listKeyword);
-    sender.Append(u8{1});  // a list, and no name
-    sender.Append(writer.written());
-    sender.DoSendTo(ADDR_GIVEN, listRequester);
+    CCommandSender().SendTo(ADDR_GIVEN, listRequester, AC_ANSWER, address, protocol.listKeyword, PROTOCOL_LIST,
+                            writer.written());
 }
 
 // --- for others and for the shell ----------------------------------------------------------------------------------

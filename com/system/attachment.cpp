@@ -21,15 +21,6 @@
 
 static constexpr TCmdDestObj SYSTEM = CSystem::ADDRESS, APPLICATION_LOADER = CAppLoad::ADDRESS;
 
-template <class... Values>
-static void sendTo(EMsgBoxAddrKind kind, u32 device, EArgClass argumentClass, CSystem::Kw kw, const Values&... values)
-{
-    CCommandSender sender;
-    sender.New(argumentClass, SYSTEM, kw);
-    (sender.Append(values), ...);
-    sender.DoSendTo(kind, device);
-}
-
 // --- who is there ------------------------------------------------------------------------------------------------
 
 void CSystem::takeAnnouncement(CVideoObjectMsg& msg, const Keyword& row)
@@ -52,7 +43,8 @@ void CSystem::answerPing(CVideoObjectMsg& msg, const Keyword&)
     if (isRequest == 0)
         CDeviceTable::GetInstance()->PongCommand(msg.data);
     else
-        sendTo(ADDR_GIVEN, asker, AC_EVENT, VQPing, tag, u32(CIPAddress::GetInstance()->MyAddress()), u8{0});
+        CCommandSender().SendTo(ADDR_GIVEN, asker, AC_EVENT, SYSTEM, VQPing, tag,
+                                u32(CIPAddress::GetInstance()->MyAddress()), u8{0});
 }
 
 // --- the mainframe -----------------------------------------------------------------------------------------------
@@ -85,7 +77,7 @@ void CSystem::dialMainframe(CVideoObjectMsg& msg, const Keyword&)
         return;
     }
     if (CIPAddress::GetInstance()->MySPAddress() != 0)
-        sendTo(ADDR_SIDE_PANEL, 0, AC_EVENT, DialMFAck);
+        CCommandSender().SendTo(ADDR_SIDE_PANEL, 0, AC_EVENT, SYSTEM, DialMFAck);
     rememberMainframe(mainframe);
     CInitPhase::GetInstance()->RestartPanelRequest();
 }
@@ -110,11 +102,12 @@ void CSystem::attachSidePanel(CVideoObjectMsg& msg, const Keyword&)
         SYSTEM_ERROR("New sidepanel address == 0");
         return;
     }
-    sendTo(ADDR_GIVEN, sidePanel, AC_SET_ABSOLUTE, AttachCPAck, u32(CIPAddress::GetInstance()->MyMFAddress()),
-           CInitPhase::GetInstance()->GetMyApplication());
+    CCommandSender().SendTo(ADDR_GIVEN, sidePanel, AC_SET_ABSOLUTE, SYSTEM, AttachCPAck,
+                            u32(CIPAddress::GetInstance()->MyMFAddress()),
+                            CInitPhase::GetInstance()->GetMyApplication());
     if (sidePanel != former) {
         if (former != 0)
-            sendTo(ADDR_GIVEN, former, AC_EVENT, ByeBye, u32(former));
+            CCommandSender().SendTo(ADDR_GIVEN, former, AC_EVENT, SYSTEM, ByeBye, u32(former));
         rememberSidePanel(sidePanel);
     }
     CITry::GetInstance()->SendIAmReady();

@@ -137,11 +137,7 @@ void CDiagnoseBase::answerSender(CVideoObjectMsg& msg, const Keyword& row)
 {
     if (msg.answers != nullptr)
         return answer(msg, bytes(row.field));
-    constexpr TCmdDestObj DIAGNOSIS_CP = CDiagnoseBase::OF_PANEL;
-    CCommandSender sender;
-    sender.New(AC_ANSWER, DIAGNOSIS_CP, row.kw);
-    sender.Append(bytes(row.field));
-    sender.DoSendTo(ADDR_GIVEN);
+    CCommandSender().SendTo(ADDR_GIVEN, 0, AC_ANSWER, OF_PANEL, row.kw, bytes(row.field));
 }
 
 // --- who is notified ---------------------------------------------------------------------------------------------

@@ -131,9 +131,7 @@ void CSystem::GetSysOptions()
 {
     constexpr u32 TICKS_TO_ANSWER = 400;
     areOptionsTold = false;
-    CCommandSender question;
-    question.New(AC_READ, ADDRESS, HWOptions);
-    question.DoSendTo(ADDR_MAINFRAME);
+    CCommandSender().SendTo(ADDR_MAINFRAME, 0, AC_READ, ADDRESS, HWOptions);
     CTickScheduler::GetInstance()->StopBlink(&nextQuestion);  // of the attachment before
     CTickScheduler::GetInstance()->ScheduleAfter(TICKS_TO_ANSWER, &nextQuestion, {this, &CSystem::askAgain});
 }

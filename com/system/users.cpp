@@ -114,10 +114,7 @@ UserList::ListResult UserList::install(const CVideoObjectMsg& msg)
 
 static void answer(const CVideoObjectMsg& msg, u8 kw, std::span<const u8> data)
 {
-    CCommandSender sender;
-    sender.New(AC_ANSWER, msg.destination, kw);
-    sender.Append(data);
-    sender.DoSendTo(ADDR_GIVEN);
+    CCommandSender().SendTo(ADDR_GIVEN, 0, AC_ANSWER, msg.destination, kw, data);
 }
 
 // With the newest user, whoever that is.

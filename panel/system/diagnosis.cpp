@@ -99,11 +99,7 @@ int CDiagnose::checkBoard()
 
 void CDiagnose::tellErrors()
 {
-    CCommandSender sender;
-    sender.New(AC_ANSWER, address, Diagnostics);
-    sender.Append(u16(own.all));
-    sender.Append(u16(own.fatal));
-    sender.DoSendTo(ADDR_SYSTEM);
+    CCommandSender().SendTo(ADDR_SYSTEM, 0, AC_ANSWER, address, Diagnostics, u16(own.all), u16(own.fatal));
     CDeviceTable& devices = *CDeviceTable::GetInstance();
     devices.SetDeviceErrorCount(devices.GetMyIpAddr(), {own.all, own.fatal});
 }
