@@ -57,6 +57,7 @@ public:
     bool SetApplication(TCmdDestObj address, unsigned application);  // 0xFF as a code stands for all
     bool SetApplication();                                           // tells each object again to which one it belongs
     void SetCurrentAppNo(unsigned application) { currentApplication = application; }
+    u8 GetCurrentAppNo() const { return static_cast<u8>(currentApplication); }
     bool HasVideoObjectInAppli(TCmdDestObj address, unsigned application) const;
     bool HasVideoObjectInAppli(TCmdDestObj address) const { return HasVideoObjectInAppli(address, currentApplication); }
     // An object that the panel doesn't know is one of the mainframe's and may be commanded.

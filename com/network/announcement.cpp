@@ -1,3 +1,4 @@
+#include "com/core/database.h"
 #include "com/network/announcement.h"
 
 #include "com/logs/error_log.h"
@@ -48,7 +49,7 @@ void CITry::compose(CCommandComposer& message, u8 kw, EArgClass argumentClass) c
     const bool hasPartners = kw == CSystem::IAmReady || operationPhase == OP_NORMAL;
     message.Append(u32(hasPartners ? addresses.MyMFAddress() : 0));
     message.Append(u32(hasPartners ? addresses.MySPAddress() : 0));
-    message.Append(hasPartners ? CInitPhase::GetInstance()->GetMyApplication() : u8{0});
+    message.Append(hasPartners ? CDataBase::GetInstance()->GetCurrentAppNo() : u8{0});
 }
 
 // --- telling it --------------------------------------------------------------------------------------------------

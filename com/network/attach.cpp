@@ -8,11 +8,13 @@
 #include "com/core/panel.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
+#include "com/files/application_load.h"
 #include "com/network/addresses.h"
 #include "com/network/announcement.h"
 #include "com/network/device_table.h"
 #include "com/network/mainframe_files.h"
 #include "com/remote/hap.h"
+#include "com/settings/application_settings.h"
 #include "com/system/system.h"
 #include "com/system/task_list.h"
 #include "platform/io/io.h"
@@ -20,9 +22,6 @@
 #include "platform/net/net.h"
 
 static constexpr TCmdDestObj SYSTEM = CSystem::ADDRESS;
-
-static ApplicationPort noApplication;
-ApplicationPort* theApplication = &noApplication;
 
 static constexpr const char* LOAD_TASK = "TFTPLoad";
 static CInitPhase* instance = nullptr;
@@ -155,14 +154,15 @@ bool CInitPhase::loadFiles()
 
 void CInitPhase::loadApplication()
 {
+    CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(CAppLoad::ADDRESS);
     loadsApplication = false;
     enter(LOAD_SERVER_FILES);
-    if (!theApplication->startLoading()) {
+    if (!loader->StartLoading()) {
         SYSTEM_ERROR("application load already running");
         return;
     }
     enter(WAIT_SERVER_FILES);
-    handleMessagesUntil([] { return !theApplication->isLoading(); }, WAIT_FOREVER);
+    handleMessagesUntil([=] { return !loader->AppLoadActive(); }, WAIT_FOREVER);
 }
 
 // False when the time is up. Devices on serial ports are heard meanwhile: what is touched there must not wait for the
@@ -191,11 +191,12 @@ void CInitPhase::loadTask()
     taskDelay(50);
     {
         const ModelLock model;
-        if (!asserted(myApplication == 0, "FALSE")) {  // the panel knows one application
-            myApplication = 0;
-            CDataBase::GetInstance()->SetCurrentAppNo(0);
+        if (!asserted(CDataBase::GetInstance()->GetCurrentAppNo() == 0, "FALSE"))
+            CDataBase::GetInstance()->SetCurrentAppNo(0);  // the panel knows one application
+        if (CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS)) {
+            settings->DeleteApplicationFiles();  // others follow
+            settings->ClearSettings();
         }
-        theApplication->forget();
     }
     areFilesLoaded = loadMainframeFiles(isRestarting);
 }
@@ -241,7 +242,6 @@ void CInitPhase::ConnectMFAckReceived(u32 sender, u32 panelGroup, u8 newApplicat
     traceFrom(1, "***%s***\n", "ConnectMFAckReceived");
     addresses.SetPanelMulticastAddress(panelGroup);
     isAcknowledged = true;
-    myApplication = newApplication;
     CDataBase::GetInstance()->SetCurrentAppNo(newApplication);
     CITry::GetInstance()->SendIAmReady();
 }
@@ -264,7 +264,8 @@ bool CInitPhase::OnShowState()
     const auto mainframe = std::bit_cast<std::array<u8, 4>>(CIPAddress::GetInstance()->MyMFAddress());
     const auto side = std::bit_cast<std::array<u8, 4>>(CIPAddress::GetInstance()->MySPAddress());
     io::printf("******* CInitPhase *******\nMyMF=%d.%d.%d.%d MySP=%d.%d.%d.%d MyAppliID=%d\n", mainframe[0],
-               mainframe[1], mainframe[2], mainframe[3], side[0], side[1], side[2], side[3], myApplication);
+               mainframe[1], mainframe[2], mainframe[3], side[0], side[1], side[2], side[3],
+               CDataBase::GetInstance()->GetCurrentAppNo());
     io::printf("**************************\n");
     return true;
 }

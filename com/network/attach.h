@@ -9,18 +9,6 @@
 
 #include <string>
 
-// What the attachment asks of the application's settings and of their loader. In this plain form there is no
-// application, and nothing of it is loaded.
-class ApplicationPort {
-public:
-    virtual ~ApplicationPort() = default;
-    virtual void forget() {}                      // its settings and files: others follow
-    virtual std::string name() { return {}; }     // empty until the mainframe has told it
-    virtual bool startLoading() { return true; }  // false: it is loading already
-    virtual bool isLoading() { return false; }
-};
-extern ApplicationPort* theApplication;  // never null
-
 class CInitPhase : public CObject {
 public:
     enum ELoad : bool { NO_LOAD, LOAD_APPLICATION };
@@ -39,7 +27,6 @@ public:
     void ConnectMFAckReceived(u32 sender, u32 panelGroup, u8 application);
 
     bool IsSystemRunning() const { return isRunning; }
-    u8 GetMyApplication() const { return myApplication; }
 
     const char* GetName() const override { return "INITPH"; }
     bool OnShowState() override;
@@ -68,7 +55,6 @@ private:
     bool isAcknowledged = false;
     bool isRestarting = false;
     bool loadsApplication = false;
-    u8 myApplication = 0;
     bool areFilesLoaded = false;
     int loadTaskId = 0;
 };

@@ -214,7 +214,8 @@ std::string askForName()
             sender.SendTo(ADDR_MAINFRAME, 0, AC_READ, CAppControl::ADDRESS, CAppControl::DataBaseAppliState);
         }
         for (int tick = 0; tick < ANSWER_TICKS; ++tick) {
-            const std::string name = theApplication->name();
+            const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS);
+            const std::string name(settings != nullptr && settings->IsRunning() ? settings->GetAppName() : "");
             trace(4, " tickCnt=%i\n", tick);
             if (!name.empty())
                 return name;

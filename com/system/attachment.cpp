@@ -103,8 +103,7 @@ void CSystem::attachSidePanel(CVideoObjectMsg& msg, const Keyword&)
         return;
     }
     CCommandSender().SendTo(ADDR_GIVEN, sidePanel, AC_SET_ABSOLUTE, SYSTEM, AttachCPAck,
-                            u32(CIPAddress::GetInstance()->MyMFAddress()),
-                            CInitPhase::GetInstance()->GetMyApplication());
+                            u32(CIPAddress::GetInstance()->MyMFAddress()), CDataBase::GetInstance()->GetCurrentAppNo());
     if (sidePanel != former) {
         if (former != 0)
             CCommandSender().SendTo(ADDR_GIVEN, former, AC_EVENT, SYSTEM, ByeBye, u32(former));
@@ -150,7 +149,7 @@ static constexpr const char* COPY = "StartApplicationLoadOrSave";
 static bool isStorable(const CObject& system, const TAppLoad& job, u32 mainframe)
 {
     const u32 myMainframe = CIPAddress::GetInstance()->MyMFAddress();
-    const u8 myApplication = CInitPhase::GetInstance()->GetMyApplication();
+    const u8 myApplication = CDataBase::GetInstance()->GetCurrentAppNo();
     if (mainframe != myMainframe)
         return refuse(system, "%s: different storage mainframeIp. (myMf=%08x)\n", COPY, myMainframe);
     if (job.application != myApplication)

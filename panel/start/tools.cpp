@@ -133,27 +133,6 @@ void deleteTools()
 
 namespace {
 
-class Application final : public ApplicationPort {
-public:
-    Application()
-        : settings(*static_cast<CAppSettings*>(CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS))),
-          loader(*static_cast<CAppLoad*>(CDataBase::GetInstance()->GetEntry(CAppLoad::ADDRESS)))
-    {
-    }
-    void forget() override
-    {
-        settings.DeleteApplicationFiles();
-        settings.ClearSettings();
-    }
-    std::string name() override { return std::string(settings.IsRunning() ? settings.GetAppName() : ""); }
-    bool startLoading() override { return loader.StartLoading(); }
-    bool isLoading() override { return loader.AppLoadActive(); }
-
-private:
-    CAppSettings& settings;
-    CAppLoad& loader;
-};
-
 class Panel final : public PanelPort {
     void clear() override
     {
@@ -209,8 +188,6 @@ class Panel final : public PanelPort {
 
 void connectPorts()
 {
-    static Application application;
-    theApplication = &application;
     static Panel panel;
     thePanel = &panel;
 }

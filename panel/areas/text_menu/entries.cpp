@@ -1,5 +1,6 @@
 #include "panel/areas/text_menu/entries.h"
 
+#include "com/core/database.h"
 #include "com/core/shared_numbers.h"
 #include "com/core/video_standard.h"
 #include "com/devices/external_keyer.h"
@@ -476,7 +477,7 @@ constexpr Entry KEY_ENTRIES[] = {
 
 // --- the switcher's electronics --------------------------------------------------------------------------------------
 
-TCmdDestObj runningApplication() { return {CD_APPLICATION, CInitPhase::GetInstance()->GetMyApplication()}; }
+TCmdDestObj runningApplication() { return {CD_APPLICATION, CDataBase::GetInstance()->GetCurrentAppNo()}; }
 
 constexpr Entry::Own LIMITER{
     .value = [](int) { return int{valueOf(runningApplication(), CAppSettings::ColLimitOn) != 0}; },
