@@ -13,12 +13,12 @@
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 #include "platform/io/listing.h"
+#include "platform/kernel/printed.h"
 #include "platform/kernel/shell.h"
 #include "platform/net/net.h"
 #include "platform/net/transfer.h"
 
 #include <algorithm>
-#include <cstdarg>
 #include <memory>
 
 bool installViaFtp = true;
@@ -26,16 +26,7 @@ SHELL_VARIABLE(installViaFtp);
 static int y2yUSBFileCheck = 1;
 SHELL_VARIABLE(y2yUSBFileCheck);
 
-__attribute__((format(printf, 1, 2))) static std::string text(const char* format, ...)
-{
-    char result[300];
-    std::va_list arguments;
-    va_start(arguments, format);
-    std::vsnprintf(result, sizeof result, format, arguments);
-    va_end(arguments);
-    return result;
-}
-static std::string hostOf(int slot) { return text("slave%02d", slot); }
+static std::string hostOf(int slot) { return printed("slave%02d", slot); }
 
 static constexpr const char* FINISHING = "finish installation ...";
 
@@ -63,7 +54,7 @@ void CMaster::scanSource()
         return;
     versions = numbersIn(source, "sw4420.%3u%n");
     for (const int version : versions)
-        for (const u16 id : numbersIn(text("%s/sw4420.%03d", source.c_str(), version), "sw%4u.%*u%n"))
+        for (const u16 id : numbersIn(printed("%s/sw4420.%03d", source.c_str(), version), "sw%4u.%*u%n"))
             if (id != 0 && applicationIds.size() < MOST_IDS && std::ranges::count(applicationIds, id) == 0)
                 applicationIds.push_back(id);
     versions.resize(std::min(versions.size(), MOST_VERSIONS));
@@ -115,13 +106,13 @@ bool CMaster::StartInstallation(int slot, u16 version, u8 partition)
         return fail(error(ERR_MASTER_APPLICATION_ID, "slave: %.20s, appID: %d", to->about.deviceName, id));
     }
     const int newest = versions.empty() ? 0 : *std::ranges::max_element(versions);
-    const std::string release = text("%s/sw4420.%03d", source.c_str(), version != 0 ? version : newest);
+    const std::string release = printed("%s/sw4420.%03d", source.c_str(), version != 0 ? version : newest);
     int component = 0, patch = 0;
     if (sysDSVersionFind(release.c_str(), id, &component) != OK) {
         io::printf("CMaster::StartInstallation: sysDSVersionFind(%s,%d) failed\n", release.c_str(), id);
         return fail(error(ERR_MASTER_NO_COMPONENT, "path: %s, appID: %d", release.c_str(), id));
     }
-    const std::string package = text("%s/sw%04d.%03d", release.c_str(), id, component);
+    const std::string package = printed("%s/sw%04d.%03d", release.c_str(), id, component);
     sysVersionGet((package + "/patch.ver").c_str(), nullptr, nullptr, nullptr, &patch);
     const bool isStarted = prepareInstallation(slot, package, version != 0 ? version : static_cast<u16>(newest),
                                                static_cast<u8>(patch), partition);
@@ -146,14 +137,14 @@ bool CMaster::checkDevice(int slot, const std::string& package, u8 partition)
     if (!ftp.Connect(address.c_str(), "target", password.c_str())) {
         const bool isPassword = ftp.isLoginRefused();
         ftp.Break();
-        return refused(text("FTP Connection (%s, %s) failed%s", hostOf(slot).c_str(), address.c_str(),
-                            isPassword ? "\nThe device has another password." : ""));
+        return refused(printed("FTP Connection (%s, %s) failed%s", hostOf(slot).c_str(), address.c_str(),
+                               isPassword ? "\nThe device has another password." : ""));
     }
     u64 size = 0;
     const bool hasRoom =
         sysFileListSizeGet((package + "/filelist.dat").c_str(), &size) != OK || ftp.HasRoom(directory, size);
     ftp.Close();
-    return hasRoom || refused(text("%s is too small for this software.", directory));
+    return hasRoom || refused(printed("%s is too small for this software.", directory));
 }
 
 bool CMaster::prepareInstallation(int slot, const std::string& package, u16 version, u8 patch, u8 partition)
@@ -178,14 +169,14 @@ bool CMaster::startCopy(int slot, const std::string& destination)
     hostAdd(host.c_str(), dotted(to.address).c_str());
     to.partition = destination == CIMPartitionNames[PARTITION_2] ? PARTITION_2 : PARTITION_1;
     to.isViaFtp = installViaFtp;
-    to.destination = to.isViaFtp ? destination : text("%s/Slave%02d", destination.c_str(), slot);
+    to.destination = to.isViaFtp ? destination : printed("%s/Slave%02d", destination.c_str(), slot);
     // Few devices are open to NFS, and by now the partition is empty. So the copy goes by FTP then.
     if (!to.isViaFtp && nfs2Mount(host.c_str(), destination.c_str(), to.destination.c_str()) != OK) {
         logMsg("CMaster::StartInstallation: nfs2Mount (%s, %s) failed\n", host.c_str(), destination.c_str());
         to.isViaFtp = true;
         to.destination = destination;
     }
-    const std::string task = text("tY2YXcopy%02d", slot);
+    const std::string task = printed("tY2YXcopy%02d", slot);
     semTake(to.copyEnded, NO_WAIT);
     to.isCopyStopped = false;
     to.isCopying = true;
@@ -217,7 +208,7 @@ bool CMaster::copyPackage(int slot)
         return false;
     const std::string address = dotted(to.address), password = board::settings().text("password");
     if (to.isViaFtp && !to.ftp.Connect(address.c_str(), "target", password.c_str())) {
-        const std::string failure = text("FTP Connection (%s, %s) failed", hostOf(slot).c_str(), address.c_str());
+        const std::string failure = printed("FTP Connection (%s, %s) failed", hostOf(slot).c_str(), address.c_str());
         logMsg("CMaster::StartInstallation: %s\n", failure.c_str());
         masterError = error(ERR_MASTER_INSTALLATION, "%s", failure.c_str());
         return false;
@@ -243,8 +234,8 @@ bool CMaster::copyFiles(int slot)
         masterError = error(ERR_MASTER_INSTALLATION, "%s %s failed", operation, what);
         return false;
     };
-    const std::string file = text("list%02d.dat", slot);
-    const TreeListing listing(text("/rdDirList%02d", slot), 100000, file, "/flash/" + file);
+    const std::string file = printed("list%02d.dat", slot);
+    const TreeListing listing(printed("/rdDirList%02d", slot), 100000, file, "/flash/" + file);
     if (!listing.isOnDisk())
         io::printf("CMaster::CopyFiles: Warning: sysRAMDiskCreate(/rdDirList) failed\n");
     if (!listing.write(package.c_str()))
@@ -274,7 +265,7 @@ bool CMaster::copyFiles(int slot)
         }
         copied += entry.size;
         const int percent = total == 0 ? 99 : static_cast<int>(std::min<u64>(copied * 100 / total, 99));
-        setProgress(slot, percent, text("installing %s ...", entry.name));
+        setProgress(slot, percent, printed("installing %s ...", entry.name));
         if (!io::nameOk(entry.name) || !copyFile(to, from + '/' + entry.name, target + '/' + entry.name))
             return failed("copiing", entry.name);
     }

@@ -1,6 +1,7 @@
 #include "installation/transport/datagram.h"
 
 #include "platform/io/io.h"
+#include "platform/kernel/printed.h"
 
 #include <cstdarg>
 #include <numeric>
@@ -79,10 +80,9 @@ std::string LastError::text() const { return meaningOf(code) + (detail.empty() ?
 
 LastError error(u32 code, const char* detail, ...)
 {
-    char text[128];
     std::va_list arguments;
     va_start(arguments, detail);
-    std::vsnprintf(text, sizeof text, detail, arguments);
+    const std::string text = printed(detail, arguments);
     va_end(arguments);
-    return {code, text};
+    return {code, text.substr(0, 127)};
 }

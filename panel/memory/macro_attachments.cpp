@@ -2,7 +2,7 @@
 
 #include "com/core/lines.h"
 #include "com/core/panel.h"
-#include "com/core/printed.h"
+#include "platform/kernel/printed.h"
 #include "com/messages/command.h"
 #include "panel/hardware/lamps.h"
 #include "panel/hardware/model.h"

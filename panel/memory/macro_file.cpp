@@ -1,6 +1,6 @@
 #include "panel/memory/macro_file.h"
 
-#include "com/core/printed.h"
+#include "platform/kernel/printed.h"
 #include "com/logs/trace.h"
 #include "com/messages/messages.h"
 

@@ -1,7 +1,7 @@
 #include "panel/memory/register_entry.h"
 
 #include "com/core/database.h"
-#include "com/core/printed.h"
+#include "platform/kernel/printed.h"
 #include "com/system/mainframe_misc.h"
 #include "panel/memory/keypad_steps.h"
 #include "platform/kernel/kernel.h"

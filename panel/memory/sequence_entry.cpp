@@ -3,7 +3,7 @@
 
 #include "panel/memory/register_entry.h"
 
-#include "com/core/printed.h"
+#include "platform/kernel/printed.h"
 #include "com/core/shared_numbers.h"
 #include "panel/areas/auto_delegation.h"
 #include "panel/memory/keypad_steps.h"

@@ -2,7 +2,7 @@
 // the satellite, each further line teaches one element. Whatever doesn't begin with "SatPanel" is a comment.
 
 #include "com/core/lines.h"
-#include "com/core/printed.h"
+#include "platform/kernel/printed.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/files/archive.h"

@@ -1,5 +1,6 @@
 // What the self check, the shell and the console see of tasks and memory.
 
+#include "platform/kernel/printed.h"
 #include "platform/kernel/processor.h"
 
 #include <cstdarg>
@@ -220,22 +221,14 @@ void memShow(int)
 
 int logMsg(const char* format, ...)
 {
-    std::string text(500, '\0');
     std::va_list arguments;
     va_start(arguments, format);
-    std::va_list again;
-    va_copy(again, arguments);
-    const int length = std::vsnprintf(text.data(), text.size() + 1, format, arguments);
-    const bool isLonger = length > static_cast<int>(text.size());
-    text.resize(static_cast<std::size_t>(std::max(length, 0)));
-    if (isLonger)
-        std::vsnprintf(text.data(), text.size() + 1, format, again);
-    va_end(again);
+    const std::string text = printed(format, arguments);
     va_end(arguments);
     const kernel::Services& services = kernel::processorForAll().services;
     if (services.log)
         services.log(text);
     else
         kernel::print(2, text);
-    return length;
+    return static_cast<int>(text.size());
 }

@@ -1,3 +1,4 @@
+#include "platform/kernel/printed.h"
 #include "platform/net/ftp.h"
 
 #include "platform/kernel/kernel.h"
@@ -46,16 +47,6 @@ Reply command(int control, std::string line)
     line += "\r\n";
     const int size = static_cast<int>(line.size());
     return socket->write(line.data(), size) == size ? replyRead(*socket) : Reply{};
-}
-
-std::string formatted(const char* format, va_list arguments)
-{
-    va_list again;
-    va_copy(again, arguments);
-    std::string line(static_cast<std::size_t>(std::max(std::vsnprintf(nullptr, 0, format, again), 0)), 0);
-    va_end(again);
-    std::vsnprintf(line.data(), line.size() + 1, format, arguments);
-    return line;
 }
 
 }  // namespace
@@ -134,7 +125,7 @@ int ftpCommand(int control, const char* format, ...)
 {
     va_list arguments;
     va_start(arguments, format);
-    std::string line = net::ftp::formatted(format, arguments);
+    std::string line = printed(format, arguments);
     va_end(arguments);
     return net::ftp::command(control, std::move(line)).digit;
 }

@@ -5,7 +5,7 @@
 // being edited only the mainframe tells.
 
 #include "com/core/database.h"
-#include "com/core/printed.h"
+#include "platform/kernel/printed.h"
 #include "com/core/scheduler.h"
 #include "com/core/shared_numbers.h"
 #include "com/core/text.h"

@@ -1,7 +1,7 @@
 // The keypad as a transport: for the channels of the recorder, with its stills by number, and for the media players.
 
 #include "com/core/database.h"
-#include "com/core/printed.h"
+#include "platform/kernel/printed.h"
 #include "com/core/shared_numbers.h"
 #include "com/devices/ram_recorder.h"
 #include "com/system/system.h"

@@ -1,7 +1,7 @@
 // The entries of numbers: a transition's duration, a macro's pause, and what is typed for the side panel.
 
 #include "com/core/database.h"
-#include "com/core/printed.h"
+#include "platform/kernel/printed.h"
 #include "com/core/shared_numbers.h"
 #include "com/messages/command.h"
 #include "com/model/transition.h"

@@ -1,6 +1,6 @@
 // The entry of a time for a machine: one of its marks, or where it shall go. There is one entry for the whole panel.
 
-#include "com/core/printed.h"
+#include "platform/kernel/printed.h"
 #include "com/core/timecode.h"
 #include "com/devices/ram_recorder_channel.h"
 #include "com/effects/master.h"

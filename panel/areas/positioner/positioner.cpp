@@ -1,7 +1,7 @@
 #include "panel/areas/positioner/positioner.h"
 
 #include "com/core/database.h"
-#include "com/core/printed.h"
+#include "platform/kernel/printed.h"
 #include "com/core/shared_numbers.h"
 #include "com/effects/channel.h"
 #include "com/effects/dve_channel.h"

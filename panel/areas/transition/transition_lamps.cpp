@@ -1,7 +1,7 @@
 // What stands around the keys: the lamps below those that choose what changes next, and the displays.
 
 #include "com/core/database.h"
-#include "com/core/printed.h"
+#include "platform/kernel/printed.h"
 #include "com/memory/memory.h"
 #include "com/model/mainframe.h"
 #include "com/model/wipe.h"

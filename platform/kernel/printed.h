@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include <cstdarg>
 #include <string>
 
 [[gnu::format(printf, 1, 2)]] std::string printed(const char* format, ...);
+[[gnu::format(printf, 1, 0)]] std::string printed(const char* format, std::va_list values);
