@@ -187,12 +187,6 @@ public:
                 return -1;
             return answer(s64(free.f_bsize) * s64(free.f_bavail));
         }
-        case FIOSEEK:
-            return ::lseek(host, argument.value, SEEK_SET) < 0 ? -1 : 0;
-        case FIOWHERE:
-            return int(::lseek(host, 0, SEEK_CUR));
-        case FIOGETFL:
-            return answer(access & O_ACCMODE);
         case FIOSYNC:
             return disk->traits.kept ? disk->work([&] { return ::fsync(host); }) : 0;
         case FIOFLUSH:

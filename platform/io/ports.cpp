@@ -54,9 +54,6 @@ public:
         case FIOFLUSH:
             port->waiting.clear();
             return 0;
-        case FIOGETFL:
-            *argument.to<int>() = O_RDWR;
-            return 0;
         case FIOSETOPTIONS:
             return 0;
         default:

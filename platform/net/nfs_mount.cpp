@@ -231,36 +231,10 @@ public:
         return position = from + offset;
     }
 
-    int ioctl(int request, io::Argument argument) override
+    // What was written has reached the server.
+    int ioctl(int request, io::Argument) override
     {
-        const auto answer = [&](long long value) {
-            *argument.to<int>() = static_cast<int>(std::clamp<long long>(value, 0, INT_MAX));
-            return 0;
-        };
-        struct statfs free;
-        switch (request) {
-        case FIONREAD: {
-            const long end = size();
-            return end < 0 ? -1 : answer(end - position);
-        }
-        case FIONFREE:
-            return remote->space(free)
-                       ? answer(static_cast<long long>(free.f_bsize) * static_cast<long long>(free.f_bavail))
-                       : -1;
-        case FIOSEEK:
-            return seek(argument.value, SEEK_SET) < 0 ? -1 : 0;
-        case FIOWHERE:
-            return static_cast<int>(position);
-        case FIOGETFL:
-            return answer(access & O_ACCMODE);
-        case FIOSYNC:
-        case FIOFLUSH:
-        case FIOSETOPTIONS:
-        case FIODISCARD:
-            return 0;
-        default:
-            return result(ENOTTY);
-        }
+        return request == FIOSYNC || request == FIODISCARD ? 0 : result(ENOTTY);
     }
 
 private:
