@@ -7,7 +7,6 @@ CYMText::CYMText(int left, int top, int width, int height, const char* text, int
     : ZafText(left, top, width, height, text, maxLength)
 {
     constexpr int LINE_HEIGHT = 18;
-    SetViewOnly(true);
     SetFont(GetFont(FONT_FIXED_14));
     const std::string_view characters = text ? text : "";
     const auto lines = 1 + std::count(characters.begin(), characters.end(), '\n');

@@ -27,13 +27,6 @@ ZafDevice::~ZafDevice()
         ZafWindowObject::eventManager->Subtract(this);
 }
 
-ZafDevice* ZafDevice::Find(int) { return nullptr; }
-ZafDevice* ZafDevice::Find(const char* stringID) { return stringID && m_stringID == stringID ? this : nullptr; }
-int ZafDevice::ClassID() const { return 100; }
-const char* ZafDevice::ClassName() const { return "ZafDevice"; }
-bool ZafDevice::IsA(int classID) const { return classID == ClassID(); }
-bool ZafDevice::IsA(const char* className) const { return className && std::strcmp(className, ClassName()) == 0; }
-
 ZafEventType ZafDevice::Event(const ZafEventStruct& event)
 {
     if (event.type == D_ON || event.type == D_OFF)
@@ -112,14 +105,6 @@ void ZafEventManager::Add(ZafDevice* device)
 void ZafEventManager::Subtract(ZafDevice* device)
 {
     std::erase_if(m_devices, [device](const Polled& polled) { return polled.device == device; });
-}
-
-ZafDevice* ZafEventManager::Device(const char* stringID)
-{
-    for (const Polled& polled : m_devices)
-        if (ZafDevice* device = polled.device->Find(stringID))
-            return device;
-    return nullptr;
 }
 
 // A device may add and take out others, and run a dialog, which polls all of them again.

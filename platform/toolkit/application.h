@@ -21,24 +21,15 @@ public:
     ZafDevice& operator=(const ZafDevice&) = delete;
     virtual ~ZafDevice();
 
-    virtual ZafDevice* Find(int numberID);
-    virtual ZafDevice* Find(const char* stringID);
-    virtual int ClassID() const;
-    virtual const char* ClassName() const;
-    virtual bool IsA(int classID) const;
-    virtual bool IsA(const char* className) const;
     // D_ON and D_OFF switch it, D_STATE asks; answers the state.
     virtual ZafEventType Event(const ZafEventStruct& event);
     virtual void Poll() = 0;
     virtual ZafEventType SetDeviceState(ZafEventType state) { return m_state = state; }
 
     ZafEventType DeviceState() const { return m_state; }
-    void SetStringID(const char* id) { m_stringID = id ? id : ""; }
-    const char* StringID() const { return m_stringID.c_str(); }
 
 private:
     ZafEventType m_state;
-    std::string m_stringID;
 };
 
 // Posts its message to its target at every interval, at most one waiting in the queue. Ends with its target.
@@ -81,8 +72,6 @@ public:
     // Polled from the next pass on; may be called in a poll.
     void Add(ZafDevice* device);
     void Subtract(ZafDevice* device);
-    // Null if none.
-    ZafDevice* Device(const char* stringID);
 
     // Copies the event to the end of the queue; no other placement than 2 is used. In the menu's task only. When the
     // target is gone before its turn, a positive code goes to the parent it had, a negative one is dropped.

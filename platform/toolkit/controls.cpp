@@ -42,8 +42,6 @@ void drawText(const ZafRegionStruct& region, const char* text, ZafHzJustify hori
                                        vertical);
 }
 
-bool named(const char* name, const char* className) { return name && std::strcmp(name, className) == 0; }
-
 }  // namespace
 
 // --- button ---
@@ -219,11 +217,6 @@ ZafEventType ZafButton::Draw(const ZafEventStruct&, ZafEventType code)
     return code;
 }
 
-int ZafButton::ClassID() const { return 10; }
-const char* ZafButton::ClassName() const { return "ZafButton"; }
-bool ZafButton::IsA(int classID) const { return classID == ZafButton::ClassID() || ZafWindowObject::IsA(classID); }
-bool ZafButton::IsA(const char* name) const { return named(name, "ZafButton") || ZafWindowObject::IsA(name); }
-
 // --- label ---
 
 ZafPrompt::ZafPrompt(int left, int top, int width, const char* text) : ZafWindowObject(left, top, width, PROMPT_HEIGHT)
@@ -268,11 +261,6 @@ ZafEventType ZafPrompt::ClassDraw(const ZafEventStruct&, ZafEventType code)
     EndDraw();
     return code;
 }
-
-int ZafPrompt::ClassID() const { return 11; }
-const char* ZafPrompt::ClassName() const { return "ZafPrompt"; }
-bool ZafPrompt::IsA(int classID) const { return classID == ZafPrompt::ClassID() || ZafWindowObject::IsA(classID); }
-bool ZafPrompt::IsA(const char* name) const { return named(name, "ZafPrompt") || ZafWindowObject::IsA(name); }
 
 // --- text box ---
 

@@ -49,10 +49,6 @@ public:
 
     ZafEventType Event(const ZafEventStruct& event) override;
     ZafEventType Draw(const ZafEventStruct& event, ZafEventType code) override;
-    int ClassID() const override;
-    const char* ClassName() const override;
-    bool IsA(int classID) const override;
-    bool IsA(const char* className) const override;
 
 private:
     void SetInside(bool inside);
@@ -88,10 +84,6 @@ public:
     ZafVtJustify VtJustify() const { return m_vertical; }
 
     ZafEventType ClassDraw(const ZafEventStruct& event, ZafEventType code) override;
-    int ClassID() const override;
-    const char* ClassName() const override;
-    bool IsA(int classID) const override;
-    bool IsA(const char* className) const override;
 
 private:
     ZafStringData* m_text = nullptr;
@@ -108,7 +100,6 @@ public:
     ZafWindowObject* Add(ZafWindowObject* child, ZafWindowObject* position = nullptr) override;
     void SetText(const char* text) override;
     const char* Text() const override;
-    bool SetViewOnly(bool viewOnly) { return m_viewOnly = viewOnly; }
     signed char SetFont(signed char font);
 
     ZafEventType Event(const ZafEventStruct& event) override;
@@ -126,7 +117,6 @@ private:
     ZafStringData* m_text = nullptr;
     signed char m_font = 0;
     long m_top = 0;  // first line shown
-    bool m_viewOnly = false;
 };
 
 class ZafBitmap : public ZafWindowObject {

@@ -31,7 +31,6 @@ ZafWindowObject::ZafWindowObject(const ZafWindowObject& other)
     : ZafElement(other),
       m_number(++s_made),
       m_region(other.m_region),
-      m_stringID(other.m_stringID),
       m_regionType(other.m_regionType),
       m_isDestroyable(other.m_isDestroyable),
       m_visible(other.m_visible),
@@ -416,14 +415,4 @@ ZafPaletteStruct ZafWindowObject::MapClassPalette(int type, int state)
     // clang-format on
     const ZafPaletteStruct* palette = ZafFindPalette(map, type, state);
     return palette ? *palette : ZafPaletteStruct{};
-}
-
-// --- identity ---
-
-int ZafWindowObject::ClassID() const { return 1; }
-const char* ZafWindowObject::ClassName() const { return "ZafWindowObject"; }
-bool ZafWindowObject::IsA(int classID) const { return classID == ZafWindowObject::ClassID(); }
-bool ZafWindowObject::IsA(const char* className) const
-{
-    return className && std::strcmp(className, ZafWindowObject::ClassName()) == 0;
 }

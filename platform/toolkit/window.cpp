@@ -179,14 +179,6 @@ void ZafWindow::NotifyFocus(ZafWindowObject* child, bool focus)
 
 ZafEventType ZafWindow::ScrollEvent(const ZafEventStruct&) { return S_UNKNOWN; }
 
-int ZafWindow::ClassID() const { return 2; }
-const char* ZafWindow::ClassName() const { return "ZafWindow"; }
-bool ZafWindow::IsA(int classID) const { return classID == ZafWindow::ClassID() || ZafWindowObject::IsA(classID); }
-bool ZafWindow::IsA(const char* className) const
-{
-    return (className && std::strcmp(className, ZafWindow::ClassName()) == 0) || ZafWindowObject::IsA(className);
-}
-
 // --- groups ---
 
 ZafGroup::ZafGroup(int left, int top, int width, int height, const char* title)

@@ -136,15 +136,6 @@ public:
     // What a child may fill: the whole client area.
     virtual ZafRegionStruct MaxRegion(ZafWindowObject* object, int vertical = 0, int horizontal = 0);
 
-    // --- identity ---
-
-    void SetStringID(const char* id) { m_stringID = id ? id : ""; }
-    const char* StringID() const { return m_stringID.c_str(); }
-    virtual int ClassID() const;
-    virtual const char* ClassName() const;
-    virtual bool IsA(int classID) const;
-    virtual bool IsA(const char* className) const;
-
     // S_CLOSE destroys a window that is destroyable.
     virtual bool SetDestroyable(bool value) { return m_isDestroyable = value; }
     bool Destroyable() const { return m_isDestroyable; }
@@ -179,7 +170,6 @@ private:
     ZafWindow* m_asWindow = nullptr;                   // this, while it has children
     ZafWindowObject* m_parent = nullptr;
     ZafRegionStruct m_region;
-    std::string m_stringID;
     int m_regionType = 0;
     bool m_isDestroyable = true;
     Stage m_stage = OFF;
@@ -237,10 +227,6 @@ public:
     ZafWindowObject* FindMouseObject(const ZafPositionStruct& position) override;
     void NotifyFocus(ZafWindowObject* child, bool focus) override;
     ZafEventType ScrollEvent(const ZafEventStruct& event) override;
-    int ClassID() const override;
-    const char* ClassName() const override;
-    bool IsA(int classID) const override;
-    bool IsA(const char* className) const override;
 
 protected:
     ZafList& Children() { return m_children; }
