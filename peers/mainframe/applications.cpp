@@ -68,13 +68,8 @@ public:
         report(CAppControl::StoreAppliInProc, "state_mf.bin");
         const Parts parts = partsOfAll();
         std::string devices = listOf(parts), state = stateOf(mainframe);
-        bool isStored = copy(mainframe, server, "/devFiles/devices.ini", "put", devices);
-        for (int attempt = 0; isStored && attempt < 3; ++attempt) {  // the server makes the directory meanwhile
-            taskDelay(20);
-            isStored = copy(mainframe, server, directory + FILE, "put", state);
-            if (isStored)
-                break;
-        }
+        const bool isStored = copy(mainframe, server, "/devFiles/devices.ini", "put", devices) &&
+                              copy(mainframe, server, directory + FILE, "put", state);
         havePanels(parts, CSystem::StorePanelApplication, server, mainframe.applicationName(), directory);
         report(CAppControl::StoreAppliReady, isStored ? "" : "Application save failed!");
     }

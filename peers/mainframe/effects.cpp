@@ -539,11 +539,6 @@ void withRegister(Master& master, Reader& data, const CVideoObjectMsg&)
     (master.*body)(std::min<u8>(data.take<u8>(), CTEMaster::EFFECTS - 1));
 }
 
-void load(Master& master, Reader& data, const CVideoObjectMsg&)
-{
-    master.recall(std::min<u8>(data.take<u8>(), CTEMaster::EFFECTS - 1));
-}
-
 void edit(Master& master, Reader& data, const CVideoObjectMsg&)
 {
     data.take<u8>() != 0 ? master.beginEdit() : master.endEdit();
@@ -783,8 +778,8 @@ constexpr Behaviour ofChannels(u8 kw, bool (*carryOut)(Mainframe&, const CVideoO
     return {channels[0], channels[1], kw, carryOut};
 }
 constexpr Behaviour ROWS[] = {
-    ofMaster(Kw::RecallRegister, command<load>),
-    ofMaster(Kw::Load, command<load>),
+    ofMaster(Kw::RecallRegister, command<withRegister<&Master::recall>>),
+    ofMaster(Kw::Load, command<withRegister<&Master::recall>>),
     ofMaster(Kw::Store, command<withRegister<&Master::store>>),
     ofMaster(Kw::DeleteEffect, command<removeEffect>),
     ofMaster(Kw::InsertBefore, command<insert<true>>),
