@@ -15,7 +15,7 @@ namespace peer {
 void setOutput(Mainframe& mainframe, TCmdDestObj output, bool isClosed)
 {
     mainframe.unit(output).record<TGPO>().status = isClosed;
-    mainframe.tell(output, CGPO::Status, std::array{u8{isClosed}});
+    mainframe.tell(output, CGPO::Status);
 }
 
 bool isPulse(Mainframe& mainframe, TCmdDestObj output)

@@ -474,13 +474,11 @@ private:
         for (std::size_t level = 0; level < TEffectEditing::LEVELS; ++level)
             std::memcpy(data.data() + 9 * level + 1, &own.position, sizeof own.position);
         mainframe.change(address(), Kw::EffectPositions, data);
-        const auto cursor = static_cast<float>(own.position);
-        editing().editCursorTime = cursor;
-        mainframe.tell(address(), Kw::EditCursorTime, {reinterpret_cast<const u8*>(&cursor), sizeof cursor});
-        const float duration =
-            own.now.empty() ? editing().keyframeDuration + 0 : static_cast<float>(own.now[keyframe()].duration);
-        editing().keyframeDuration = duration;
-        mainframe.tell(address(), Kw::KeyframeDuration, {reinterpret_cast<const u8*>(&duration), sizeof duration});
+        editing().editCursorTime = static_cast<float>(own.position);
+        mainframe.tell(address(), Kw::EditCursorTime);
+        if (!own.now.empty())
+            editing().keyframeDuration = static_cast<float>(own.now[keyframe()].duration);
+        mainframe.tell(address(), Kw::KeyframeDuration);
     }
 
     void tellTimeline()
@@ -511,9 +509,8 @@ private:
         for (std::size_t i = 0; i < own.now.size(); ++i)
             line.put(timeOf(i));
         mainframe.change(CTimelinesVidObj::ADDRESS, CTimelinesVidObj::ProjectedKFLine, line.written());
-        const auto whole = static_cast<float>(duration());
-        editing().effectDuration = whole;
-        mainframe.tell(address(), Kw::EffectDuration, {reinterpret_cast<const u8*>(&whole), sizeof whole});
+        editing().effectDuration = static_cast<float>(duration());
+        mainframe.tell(address(), Kw::EffectDuration);
     }
 
     Mainframe& mainframe;

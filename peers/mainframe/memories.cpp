@@ -180,8 +180,8 @@ void Memory::setMode(u8 mode, u8 motion)
         own.run.led = 0;
     state().operationMode = mode;
     state().transport.tmcState = motion;
-    mainframe.tell(object, CMemo::Operation, std::array{mode});
-    mainframe.tell(object, CMemo::TapeMotion, std::array{motion});
+    mainframe.tell(object, CMemo::Operation);
+    mainframe.tell(object, CMemo::TapeMotion);
 }
 
 // A keypad stays with its register until it hears of a run. So a cut is a run as well, though it ends at once: what is
@@ -245,7 +245,7 @@ void Memory::dissolve()
 void Memory::count(int left)
 {
     state().countdown = static_cast<s16>(left);
-    mainframe.tell(object, CMemo::Countdown, std::array{static_cast<u8>(left), static_cast<u8>(left >> 8)});
+    mainframe.tell(object, CMemo::Countdown);
 }
 
 // Five frames at a time; the picture changes at the end.

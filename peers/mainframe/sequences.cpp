@@ -304,9 +304,8 @@ void Memory::changeAll(TCmdDestObj of, const ForAll& change)
 
 void Memory::tellSequence()
 {
-    const auto count = static_cast<u16>(shown().size());
-    state().numSeqObjects = static_cast<s16>(count);
-    mainframe.tell(object, CMemo::TotalObjects, std::array{static_cast<u8>(count), static_cast<u8>(count >> 8)});
+    state().numSeqObjects = static_cast<s16>(shown().size());
+    mainframe.tell(object, CMemo::TotalObjects);
     moveCursor(state().seqObjectIndex);
     tellSteps(0, count);
     tellLength();
@@ -342,9 +341,8 @@ void Memory::tellLoop()
 void Memory::setCursor(int index)
 {
     const int last = std::max(static_cast<int>(shown().size()) - 1, 1);
-    const auto moved = static_cast<u16>(std::clamp(index, 1, last));
-    state().seqObjectIndex = static_cast<s16>(moved);
-    mainframe.tell(object, CMemo::CursorIndex, std::array{static_cast<u8>(moved), static_cast<u8>(moved >> 8)});
+    state().seqObjectIndex = static_cast<s16>(std::clamp(index, 1, last));
+    mainframe.tell(object, CMemo::CursorIndex);
     if (isEditing())
         tellLoop();
 }
@@ -523,7 +521,7 @@ void Memory::lead(int progress, bool goesUp)
         return;
     if (begins) {
         state().tBarDirection = goesUp;
-        mainframe.tell(object, CMemo::TBarDirection, std::array{state().tBarDirection});
+        mainframe.tell(object, CMemo::TBarDirection);
     }
     if (begins && progress != 0) {
         beginRun(number, CMemo::FADE);
@@ -614,7 +612,7 @@ void Memory::end()
 {
     if (state().flipFlop != 0) {
         state().reverse = state().reverse == 0;
-        mainframe.tell(object, CMemo::Reverse, std::array{state().reverse});
+        mainframe.tell(object, CMemo::Reverse);
     }
     stop();
 }

@@ -420,7 +420,7 @@ bool Transition::follow()
     // The lamps beside the lever fill from its end to the other one.
     const Stored<s16> shown = static_cast<s16>(progress());
     if (std::exchange(state().transition, shown) != shown)
-        mainframe.tell(object, CTransi::Transition, {reinterpret_cast<const u8*>(&shown), sizeof shown});
+        mainframe.tell(object, CTransi::Transition);
 
     // The direction may exchange the rows of buses on panels, so it changes only when a lever has reached an end. Where
     // one stands that hasn't moved yet isn't known.
