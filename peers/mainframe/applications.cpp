@@ -318,7 +318,7 @@ bool takeState(Mainframe& mainframe, std::string state)
     for (const StateRecord& record : recordsIn(state))
         if (record.address.cd == REMEMBERED)
             remembered[record.address.co] = record.data;
-        else if (!contents.try_emplace(record.address.word(), record.data.begin(), record.data.end()).second)
+        else if (!contents.try_emplace(record.address, record.data.begin(), record.data.end()).second)
             settings.push_back(record);
     const auto passAll = [&](Archive::Reading how) {
         return std::ranges::all_of(Remembered::all(), [&](const Remembered* part) {

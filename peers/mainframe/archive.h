@@ -55,11 +55,9 @@ public:
 
     void pass(Contents& contents)
     {
-        std::vector<std::pair<unsigned, Bytes>> all(contents.begin(), contents.end());
+        std::vector<std::pair<TCmdDestObj, Bytes>> all(contents.begin(), contents.end());
         passAll(all, [this](auto& one) {
-            u16 object = static_cast<u16>(one.first);
-            pass(object);
-            one.first = object;
+            pass(one.first);
             pass(one.second);
         });
         contents = {all.begin(), all.end()};

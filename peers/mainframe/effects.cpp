@@ -359,7 +359,7 @@ public:
         own.position = std::clamp(position, first(), std::max(length(), first()));
         if (!own.now.empty()) {
             Contents moved = between(own.position);
-            std::erase_if(moved, [this](const auto& one) { return !isEnabled(static_cast<u8>(one.first >> 8)); });
+            std::erase_if(moved, [this](const auto& one) { return !isEnabled(one.first.co); });
             replaceAll(mainframe, moved);
         }
         tellPosition();
@@ -404,7 +404,7 @@ private:
         for (u8 i = 0; i < CTEChannelVidObj::COUNT; ++i)
             for (const u8 first : {CTEChannelVidObj::FIRST_INSTANCE, CTECommonVidObj::FIRST_GLOBAL}) {
                 const TCmdDestObj object{me, static_cast<u8>(first + i)};
-                made.contents[object.word()] = contentsOf(mainframe, object);
+                made.contents[object] = contentsOf(mainframe, object);
             }
         return made;
     }

@@ -76,7 +76,7 @@ static void chooseWithMemory(Mainframe& mainframe, const CVideoObjectMsg& msg)
     if (saved.size() < sizeof(TKey) || mainframe.unit(keyer).value(CKey::FillSource) == before)
         return;
     reinterpret_cast<TKey*>(saved.data())->keyMemoryOn = 1;
-    replaceAll(mainframe, {{keyer.word(), saved}});
+    replaceAll(mainframe, {{keyer, saved}});
 }
 
 // The application says which source keys which, or the installation in the American way.

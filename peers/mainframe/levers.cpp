@@ -34,12 +34,9 @@ void Lever::beginHere()
 }
 
 struct Levers {
-    std::map<unsigned, Lever> of;  // by object
+    std::map<TCmdDestObj, Lever> of;
 };
 
-Lever& leverOf(Mainframe& mainframe, u32 panel, TCmdDestObj object)
-{
-    return mainframe.own<Levers>(panel).of[object.word()];
-}
+Lever& leverOf(Mainframe& mainframe, u32 panel, TCmdDestObj object) { return mainframe.own<Levers>(panel).of[object]; }
 
 }  // namespace peer

@@ -38,7 +38,7 @@ static int fieldsOf(const Mainframe& mainframe, const Machine::Timecode& time)
 }
 
 Machine::Machine(Mainframe& newMainframe, TCmdDestObj newObject)
-    : mainframe(newMainframe), object(newObject), own(mainframe.own<Runs>().all[object.word()])
+    : mainframe(newMainframe), object(newObject), own(mainframe.own<Runs>().all[object])
 {
 }
 

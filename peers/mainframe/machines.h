@@ -46,7 +46,7 @@ private:
         s32 speed = 0, rest = 0;
     };
     struct Runs {
-        std::map<unsigned, Run> all;
+        std::map<TCmdDestObj, Run> all;
     };
 
     int recordLength() const;

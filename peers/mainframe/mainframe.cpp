@@ -257,7 +257,7 @@ void Mainframe::takeCommand(const CVideoObjectMsg& msg)
         commands += unit->describe(msg) + '\n';
     if (commands.size() > MOST_COMMANDS)
         commands.erase(0, commands.find('\n', MOST_COMMANDS / 2) + 1);
-    if (const auto handler = handlers.find({msg.destination.word(), msg.kw});
+    if (const auto handler = handlers.find({msg.destination, msg.kw});
         handler != handlers.end() && handler->second(msg))
         return;
     if (isRead || refusesCommands) {
@@ -459,12 +459,11 @@ void Mainframe::begin()
 {
     const CDataBase& objects = *CDataBase::GetInstance();
     const auto add = [&](TCmdDestObj object, std::span<u8> settings) {
-        if (const PMessageTarget original = objects.GetEntryMsgTarget(object);
-            original && !units.contains(object.word()))
-            units[object.word()] = std::make_unique<Unit>(*original, settings);
+        if (const PMessageTarget original = objects.GetEntryMsgTarget(object); original && !units.contains(object))
+            units[object] = std::make_unique<Unit>(*original, settings);
     };
     add(APPLICATION, {});
-    const auto application = units.find(APPLICATION.word());
+    const auto application = units.find(APPLICATION);
     const bool hasSettings = application != units.end();
     if (hasSettings)
         storeText(application->second->record<TAppSet>().name, setup.application);
@@ -478,7 +477,7 @@ Unit* Mainframe::find(TCmdDestObj object)
 {
     if (units.empty())
         begin();
-    const auto found = units.find(object.word());
+    const auto found = units.find(object);
     return found != units.end() ? found->second.get() : nullptr;
 }
 
@@ -504,8 +503,8 @@ void Mainframe::change(TCmdDestObj object, u8 kw, std::span<const u8> data)
 std::vector<TCmdDestObj> Mainframe::objects() const
 {
     std::vector<TCmdDestObj> all;
-    for (const auto& [word, unit] : units)
-        all.push_back({static_cast<u8>(word), static_cast<u8>(word >> 8)});
+    for (const auto& [object, unit] : units)
+        all.push_back(object);
     return all;
 }
 
@@ -560,10 +559,10 @@ void Mainframe::tell(TCmdDestObj object, u8 kw, std::span<const u8> data) const
 // What is the same for all panels is told to all.
 void Mainframe::greet() const
 {
-    for (const auto& [word, unit] : units)
+    for (const auto& [object, unit] : units)
         for (int kw = 1; kw < 0xFF; ++kw)
             if (unit->isInNoFile(static_cast<u8>(kw)))
-                tell({static_cast<u8>(word), static_cast<u8>(word >> 8)}, static_cast<u8>(kw));
+                tell(object, static_cast<u8>(kw));
     Greeting::callAll(*this);
 }
 

@@ -56,7 +56,7 @@ public:
 
     // For a test that wants an object's keyword to behave otherwise. Answers whether it was handled.
     using Handler = std::function<bool(const CVideoObjectMsg& msg)>;
-    void on(TCmdDestObj object, u8 kw, Handler handler) { handlers[{object.word(), kw}] = std::move(handler); }
+    void on(TCmdDestObj object, u8 kw, Handler handler) { handlers[{object, kw}] = std::move(handler); }
 
     Files files;                   // in place of those that it makes itself
     std::array<u8, 130> hardware;  // what it tells of its options, as HardwareOptions names them
@@ -164,9 +164,9 @@ private:
     std::unique_ptr<FileServer> server;
     std::unique_ptr<PictureFiles> pictures;
 
-    std::map<u32, Panel> panels;                      // by address
-    std::map<unsigned, std::unique_ptr<Unit>> units;  // by object; none before somebody asks for the first
-    std::map<std::pair<unsigned, u8>, Handler> handlers;
+    std::map<u32, Panel> panels;                         // by address
+    std::map<TCmdDestObj, std::unique_ptr<Unit>> units;  // none before somebody asks for the first
+    std::map<std::pair<TCmdDestObj, u8>, Handler> handlers;
     std::map<std::pair<u32, std::type_index>, std::shared_ptr<void>> owned;  // by panel
     std::string commands;
     std::multimap<s64, std::function<void()>> jobs;  // by the tick at which they are due

@@ -19,7 +19,7 @@
 namespace peer {
 
 struct Memories {
-    std::map<unsigned, MemoryContents> of;  // by object
+    std::map<TCmdDestObj, MemoryContents> of;
 };
 
 static std::size_t sizeOf(const Register& one)
@@ -34,7 +34,7 @@ static std::size_t sizeOf(const Register& one)
 }
 
 Memory::Memory(Mainframe& newMainframe, TCmdDestObj newObject)
-    : mainframe(newMainframe), object(newObject), own(mainframe.own<Memories>().of[object.word()])
+    : mainframe(newMainframe), object(newObject), own(mainframe.own<Memories>().of[object])
 {
     if (state().numDefineMemoObjects == 0)
         begin();
@@ -100,8 +100,8 @@ void Memory::take(u8 number, u8 before)
 void Memory::bring(const Contents& wanted, u8 before)
 {
     own.beforeRecall = {before, {}};
-    for (const auto& [word, record] : wanted)
-        own.beforeRecall.contents[word] = contentsOf(mainframe, {static_cast<u8>(word), static_cast<u8>(word >> 8)});
+    for (const auto& [touched, record] : wanted)
+        own.beforeRecall.contents[touched] = contentsOf(mainframe, touched);
     replaceAll(mainframe, wanted);
 }
 
@@ -154,10 +154,10 @@ void Memory::tell(std::size_t number) { tellRegister(mainframe, object, number, 
 
 static void tellRegisters(const Mainframe& mainframe)
 {
-    for (const auto& [word, memory] : mainframe.own<Memories>().of)
+    for (const auto& [object, memory] : mainframe.own<Memories>().of)
         for (std::size_t i = 0; i < REGISTERS; ++i)
             if (memory.registers[i].entry.registerType != EMPTY_REGISTER)
-                tellRegister(mainframe, {static_cast<u8>(word), static_cast<u8>(word >> 8)}, i, memory.registers[i]);
+                tellRegister(mainframe, object, i, memory.registers[i]);
 }
 static const Greeting registerList(tellRegisters);
 
@@ -409,7 +409,7 @@ void Memory::takeDefinition(const Contents& stored)
         return;
     bool hasChanged = false;
     for (TMemoState::Member& member : members())
-        hasChanged |= std::exchange(member.isIncluded, u8{stored.contains(member.object.word())}) != member.isIncluded;
+        hasChanged |= std::exchange(member.isIncluded, u8{stored.contains(member.object)}) != member.isIncluded;
     if (hasChanged) {
         countSections();
         tellMembers();
@@ -421,7 +421,7 @@ Contents Memory::now() const
     Contents all;
     for (const TMemoState::Member& member : members())
         if (touches(member.object))
-            all[member.object.word()] = contentsOf(mainframe, member.object);
+            all[member.object] = contentsOf(mainframe, member.object);
     return all;
 }
 
@@ -430,8 +430,7 @@ Contents Memory::recalled(const Contents& stored) const
 {
     const bool isRelocated = object == MASTER && state().relocate != 0;
     Contents all;
-    for (const auto& [word, record] : stored) {
-        const TCmdDestObj source{static_cast<u8>(word), static_cast<u8>(word >> 8)};
+    for (const auto& [source, record] : stored) {
         const TCmdDestObj target{isRelocated ? state().relocation[1] : source.cd, source.co};
         if (isRelocated ? source.cd != state().relocation[0] : !touches(source))
             continue;
@@ -439,7 +438,7 @@ Contents Memory::recalled(const Contents& stored) const
         const Bytes now = original != nullptr ? contentsOf(mainframe, target) : Bytes();
         if (original == nullptr || now.size() != record.size())
             continue;
-        Bytes& wanted = all[target.word()] = record;
+        Bytes& wanted = all[target] = record;
         keepWhatStays(original->keywordTable(), now, wanted);
         for (const auto& [first, last, kw, offset, size] : CROSSPOINTS)
             if (target.cd <= CD_HALF_ME && target.co >= first && target.co <= last && !touches(target, kw))
@@ -709,7 +708,7 @@ bool undoEdit(Mainframe& mainframe, const CVideoObjectMsg& msg)
 // --- in a stored application ---------------------------------------------------------------------------------------
 
 struct StoredRegister {
-    u16 object = 0;
+    TCmdDestObj object;
     u8 number = 0;
     Register contents;
 };
@@ -740,13 +739,13 @@ void passRegisters(Mainframe& mainframe, Archive& archive)
                 if (archive.replaces)
                     changed.emplace_back(object, number), own = {};
                 else
-                    all.push_back({static_cast<u16>(object.word()), number, own});
+                    all.push_back({object, number, own});
             }
     archive.passAll(all, [&](StoredRegister& one) { pass(archive, one); });
     if (!archive.replaces)
         return;
     for (StoredRegister& one : all)
-        if (const auto object = std::ranges::find(memories, one.object, &TCmdDestObj::word);
+        if (const auto object = std::ranges::find(memories, one.object);
             object != memories.end() && one.number < REGISTERS) {
             *Memory(mainframe, *object).at(one.number) = std::move(one.contents);
             changed.emplace_back(*object, one.number);

@@ -280,9 +280,9 @@ void Memory::changeAll(TCmdDestObj of, const ForAll& change)
         --cursor;
     Contents changed = isOfPicture ? now() : Contents{};
     std::erase_if(changed, [&](const auto& one) {
-        const auto& [word, record] = one;
-        const bool isMeant = (of.cd == ANY || of.cd == (word & 0xFF)) && (of.co == ANY || of.co == word >> 8);
-        const auto before = all[cursor].contents.find(word);
+        const auto& [touched, record] = one;
+        const bool isMeant = (of.cd == ANY || of.cd == touched.cd) && (of.co == ANY || of.co == touched.co);
+        const auto before = all[cursor].contents.find(touched);
         return !isMeant || before == all[cursor].contents.end() || before->second == record;
     });
     for (std::size_t i = change.first; i < all.size() && i <= change.last; ++i) {
@@ -294,8 +294,8 @@ void Memory::changeAll(TCmdDestObj of, const ForAll& change)
         if (isFrame(all[i]) && change.holdTime != SAME)
             step.holdTime = change.holdTime + 0u;
         if (step.seqObjType == KEYFRAME)
-            for (const auto& [word, record] : changed)
-                all[i].contents[word] = record;
+            for (const auto& [touched, record] : changed)
+                all[i].contents[touched] = record;
     }
     tellSequence();
 }
@@ -307,7 +307,7 @@ void Memory::tellSequence()
     state().numSeqObjects = static_cast<s16>(shown().size());
     mainframe.tell(object, CMemo::TotalObjects);
     moveCursor(state().seqObjectIndex);
-    tellSteps(0, count);
+    tellSteps(0, shown().size());
     tellLength();
 }
 

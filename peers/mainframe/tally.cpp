@@ -129,7 +129,7 @@ void traceOutputs(Trace& trace, const CTally::Colour colour, const TTallyApplica
 constexpr TCmdDestObj OVERALL = CTally::OVERALL;
 
 struct Followed {
-    std::map<unsigned, bool> wasOn;  // by output
+    std::map<TCmdDestObj, bool> wasOn;  // by output
 };
 
 // A contact stays closed as long as the picture is seen, or gives a pulse when that begins.
@@ -145,7 +145,7 @@ void closeContacts(Mainframe& mainframe)
         if (trigger.code != OF_TALLY || trigger.value1 >= CTally::COLOURS || trigger.value2 >= TALLY_BITS)
             continue;
         const bool isOn = (seen[trigger.value1][trigger.value2 / 8] >> trigger.value2 % 8 & 1) != 0;
-        const bool isNew = std::exchange(mainframe.own<Followed>().wasOn[object.word()], isOn) != isOn;
+        const bool isNew = std::exchange(mainframe.own<Followed>().wasOn[object], isOn) != isOn;
         if (!isPulse(mainframe, object) && (output.record<TGPO>().status != 0) != isOn)
             setOutput(mainframe, object, isOn);
         else if (isPulse(mainframe, object) && isNew && isOn)

@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+constexpr auto operator<=>(TCmdDestObj one, TCmdDestObj other) { return one.word() <=> other.word(); }
+
 namespace peer {
 
 using Bytes = std::vector<u8>;

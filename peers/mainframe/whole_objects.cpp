@@ -35,7 +35,7 @@ static Contents contentsOfAll(Mainframe& mainframe)
     Contents all;
     for (const TCmdDestObj object : mainframe.objects())
         if (!isMemory(object))
-            all[object.word()] = contentsOf(mainframe, object);
+            all[object] = contentsOf(mainframe, object);
     return all;
 }
 
@@ -61,8 +61,8 @@ static void replace(Mainframe& mainframe, TCmdDestObj object, const Bytes& conte
 
 void replaceAll(Mainframe& mainframe, const Contents& contents)
 {
-    for (const auto& [word, record] : contents)
-        replace(mainframe, {static_cast<u8>(word), static_cast<u8>(word >> 8)}, record);
+    for (const auto& [object, record] : contents)
+        replace(mainframe, object, record);
 }
 
 // --- presets -----------------------------------------------------------------------------------------------------
@@ -105,7 +105,7 @@ static void copy(Mainframe& mainframe, TCmdDestObj from, TCmdDestObj to)
     const Bytes source = contentsOf(mainframe, from), target = contentsOf(mainframe, to);
     if (source.size() != target.size())
         return;
-    mainframe.own<Kept>().beforeTransfer[to.word()] = target;
+    mainframe.own<Kept>().beforeTransfer[to] = target;
     replace(mainframe, to, source);
 }
 

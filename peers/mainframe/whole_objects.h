@@ -6,7 +6,7 @@
 
 namespace peer {
 
-using Contents = std::map<unsigned, Bytes>;  // operational records by object
+using Contents = std::map<TCmdDestObj, Bytes>;  // operational records
 
 Bytes contentsOf(Mainframe& mainframe, TCmdDestObj object);
 void replaceAll(Mainframe& mainframe, const Contents& contents);  // panels are told of those that differ

@@ -57,7 +57,7 @@ static bool name(Mainframe& mainframe, const CVideoObjectMsg& msg)
 static bool recall(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     if (const Bytes& settings = mainframe.own<UserWipes>().all[numberOf(msg)].settings; !settings.empty())
-        replaceAll(mainframe, {{msg.destination.word(), settings}});
+        replaceAll(mainframe, {{msg.destination, settings}});
     return false;  // it also keeps the number
 }
 

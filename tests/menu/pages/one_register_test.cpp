@@ -157,9 +157,9 @@ protected:
         std::vector<std::vector<peer::Bytes>> all;
         for (std::size_t number = 0; number < REGISTERS; ++number) {
             peer::Register one = *memory().at(number);
-            all.push_back({one.contents[CROSSBAR.word()]});
+            all.push_back({one.contents[CROSSBAR]});
             for (peer::SequenceStep& step : one.sequence)
-                all.back().push_back(step.contents[CROSSBAR.word()]);
+                all.back().push_back(step.contents[CROSSBAR]);
         }
         return all;
     }
