@@ -31,35 +31,6 @@ static void copy(const CopyEnd& source, const CopyEnd& target)
     Beep(200);
 }
 
-static Arg packed(const CopyEnd& end)
-{
-    return end.object.word() | Arg{end.memoryRegister} << 16 | static_cast<Arg>(end.key) << 24;
-}
-
-static CopyEnd unpacked(Arg end)
-{
-    return {{static_cast<u8>(end), static_cast<u8>(end >> 8)},
-            static_cast<unsigned>(end >> 24),
-            static_cast<u8>(end >> 16)};
-}
-
-// The keys count what is done with them: with the same numbers both were held all the time.
-static Arg actionsOf(const CopyEnd& source, const CopyEnd& target)
-{
-    const CEvaluateHwDevice& router = panelRouter();
-    return static_cast<Arg>(router.GetNumberOfPressActions(source.key)) << 32 |
-           router.GetNumberOfPressActions(target.key);
-}
-
-static void copyIfHeld(Arg from, Arg to, Arg actions)
-{
-    const CopyEnd source = unpacked(from), target = unpacked(to);
-    const CEvaluateHwDevice& router = panelRouter();
-    if (router.IsButtonPressed(source.key) && router.IsButtonPressed(target.key) &&
-        actionsOf(source, target) == actions)
-        copy(source, target);
-}
-
 std::optional<CopyEnd> onlyHeld(std::span<const CopyEnd> keys)
 {
     const auto isHeld = [](const CopyEnd& each) { return panelRouter().IsButtonPressed(each.key); };
@@ -69,10 +40,8 @@ std::optional<CopyEnd> onlyHeld(std::span<const CopyEnd> keys)
 
 bool CopyVideoObject(const CopyEnd& source, const CopyEnd& target)
 {
-    constexpr unsigned SECONDS = 2;
     if (panelState().personal->fastCopyEnabled == 0)
         return false;
-    CTickScheduler::GetInstance()->ScheduleAfter(SECONDS * static_cast<unsigned>(sysClkRateGet()), nullptr, copyIfHeld,
-                                                 packed(source), packed(target), actionsOf(source, target));
+    panelRouter().whenHeld({source.key, target.key}, [=] { copy(source, target); });
     return true;
 }

@@ -103,34 +103,18 @@ static bool change(const Pair& pair)
     return !isShiftKey(pair.other) && attachments.InsertAttachment(pair.target, object, pair.macro, when);
 }
 
-static Arg packed(const Pair& pair)
+static void wait(Pair pair)
 {
-    return static_cast<Arg>(pair.target) | static_cast<Arg>(pair.other) << 16 | Arg{pair.deletes} << 32 |
-           Arg{pair.isAfter} << 33 | Arg{macroOf(pair.other)} << 40;
-}
-
-// Unless one of them was released meanwhile.
-static void changeIfHeld(Arg keys, Arg targetActions, Arg otherActions)
-{
-    constexpr int CONFIRM_MS = 250;
-    const Pair pair{static_cast<unsigned>(keys & 0xFFFF), static_cast<unsigned>(keys >> 16 & 0xFFFF),
-                    (keys >> 32 & 1) != 0, (keys >> 33 & 1) != 0, static_cast<u8>(keys >> 40)};
-    const CEvaluateHwDevice& router = panelRouter();
-    if (router.GetNumberOfPressActions(pair.target) != targetActions ||
-        router.GetNumberOfPressActions(pair.other) != otherActions || !change(pair))
-        return;
-    CControlpanelHardware::GetInstance()->Beep(CONFIRM_MS);
-    for (const unsigned key : {pair.target, pair.other})
-        if (isNorvexPanel())
-            panelLamps().Flash(key);
-}
-
-static void wait(const Pair& pair)
-{
-    constexpr unsigned SECONDS = 2;
-    CTickScheduler::GetInstance()->ScheduleAfter(
-        SECONDS * static_cast<unsigned>(sysClkRateGet()), nullptr, changeIfHeld, packed(pair),
-        panelRouter().GetNumberOfPressActions(pair.target), panelRouter().GetNumberOfPressActions(pair.other));
+    pair.macro = macroOf(pair.other);
+    panelRouter().whenHeld({pair.target, pair.other}, [pair] {
+        constexpr int CONFIRM_MS = 250;
+        if (!change(pair))
+            return;
+        CControlpanelHardware::GetInstance()->Beep(CONFIRM_MS);
+        for (const unsigned key : {pair.target, pair.other})
+            if (isNorvexPanel())
+                panelLamps().Flash(key);
+    });
 }
 
 static void checkRow(const MacroRow& row, unsigned first, unsigned second)

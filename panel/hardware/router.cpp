@@ -1,5 +1,6 @@
 #include "panel/hardware/router.h"
 
+#include "com/core/scheduler.h"
 #include "com/messages/dispatcher.h"
 #include "com/network/attach.h"
 #include "panel/hardware/displays.h"
@@ -205,6 +206,24 @@ void CEvaluateHwDevice::DriveControlAreaGroups()
     panelLamps().Forget();
     panelDisplays().Forget();
     drawSections();
+}
+
+void CEvaluateHwDevice::whenHeld(std::initializer_list<unsigned> held, std::function<void()> act)
+{
+    constexpr u32 SECONDS = 2;
+    Hold& hold = holds[++lastHold] = {{}, std::move(act)};
+    for (const unsigned key : held)
+        hold.keys[key] = GetNumberOfPressActions(key);
+    CTickScheduler::GetInstance()->ScheduleAfter(SECONDS * static_cast<u32>(sysClkRateGet()), nullptr,
+                                                 {this, &CEvaluateHwDevice::endHold}, lastHold);
+}
+
+void CEvaluateHwDevice::endHold(Arg number, Arg, Arg)
+{
+    const Hold hold = std::move(holds.extract(number).mapped());
+    if (std::ranges::all_of(hold.keys,
+                            [&](const auto& key) { return GetNumberOfPressActions(key.first) == key.second; }))
+        hold.act();
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

@@ -5,6 +5,8 @@
 
 #include "panel/hardware/section.h"
 
+#include <functional>
+#include <map>
 #include <string>
 
 // Takes over the controls that are touched while it learns: the link to the satellite panels.
@@ -37,6 +39,7 @@ public:
     bool IsButtonPressed(unsigned key) const { return key < keys.size() && keys[key].isPressed; }
     // Grows with each press and release. A number that is still the same tells that the key was held all the time.
     u32 GetNumberOfPressActions(unsigned key) const { return key < keys.size() ? keys[key].actions : 0; }
+    void whenHeld(std::initializer_list<unsigned> held, std::function<void()> act);  // in two seconds
 
     // --- satellite panels ---
 
@@ -80,6 +83,14 @@ private:
     void setFaderAdjust(bool isUpper);
     void setJoystickAdjust(int which);
 
+    struct Hold {
+        std::map<unsigned, u32> keys;  // with their press actions
+        std::function<void()> act;
+    };
+    void endHold(Arg number, Arg, Arg);
+
+    std::map<Arg, Hold> holds;
+    Arg lastHold = 0;
     std::array<CPanelSection*, 0x80> sections{};
     std::array<Key, 0x6000> keys{};
     std::array<Fader, 8> faders{};

@@ -85,7 +85,6 @@ private:
     int ownKeyer() const;
     bool isMacroUse() const;
     int levelOfSource(int delegation) const;
-    void showMacrosIfHeld(Arg actions, Arg, Arg);
 
     int latched = -1;
     bool isShowingMacros = false;

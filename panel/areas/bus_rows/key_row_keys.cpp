@@ -150,17 +150,9 @@ static void CmdFunc_KeyDel_MakeMemo(CXBarPPGroup& section, const Touch& touch)
 
 void CXBarPPGroup::showMacros(bool isPressed)
 {
-    constexpr unsigned SECONDS = 2;
     isShowingMacros = false;
     if (isPressed)
-        CTickScheduler::GetInstance()->ScheduleAfter(
-            SECONDS * static_cast<unsigned>(sysClkRateGet()), nullptr, {this, &CXBarPPGroup::showMacrosIfHeld},
-            static_cast<Arg>(panelRouter().GetNumberOfPressActions(address(MACROS_KEY))));
-}
-
-void CXBarPPGroup::showMacrosIfHeld(Arg actions, Arg, Arg)
-{
-    isShowingMacros = static_cast<Arg>(panelRouter().GetNumberOfPressActions(address(MACROS_KEY))) == actions;
+        panelRouter().whenHeld({address(MACROS_KEY)}, [this] { isShowingMacros = true; });
 }
 
 static void CmdFunc_KeyDel_Pause(CXBarPPGroup& section, const Touch&)

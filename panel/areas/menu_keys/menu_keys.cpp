@@ -30,26 +30,16 @@ static void setLong(int key, bool isLong)
     panelState().now.longButtonState = static_cast<u16>(isLong ? others | bit : others);
 }
 
-// Unless the key was touched since.
-static void tellLongPress(Arg key, Arg actions, Arg)
-{
-    if (panelRouter().GetNumberOfPressActions(electronics::addressOf(electronics::MENU, static_cast<int>(key))) !=
-        static_cast<u32>(actions))
-        return;
-    setLong(static_cast<int>(key), true);
-    tellMenu(CMpControlPanel::YMenuLongButton);
-}
-
 static void CmdFunc_YMenu_Button(CYMenuGroup& section, const Touch& touch)
 {
-    constexpr u32 LONG_SECONDS = 2;
     setLong(touch.index, false);
     panelState().SetYMenuButton(touch.index, touch.value != 0);
     tellMenu(CMpControlPanel::YMenuButton);
     if (touch.value != 0)
-        CTickScheduler::GetInstance()->ScheduleAfter(
-            LONG_SECONDS * static_cast<u32>(sysClkRateGet()), nullptr, tellLongPress, touch.index,
-            panelRouter().GetNumberOfPressActions(section.address(touch.number)));
+        panelRouter().whenHeld({section.address(touch.number)}, [key = touch.index] {
+            setLong(key, true);
+            tellMenu(CMpControlPanel::YMenuLongButton);
+        });
 }
 
 static Lamp isLitByMenu(const Place& place) { return Lamp(panelState().now.buttonLamps >> place.index & 1); }
