@@ -63,15 +63,9 @@ bool lead(int section, const TDelegation& to)
 // All rows that show this M/E.
 bool leadRows(electronics::Section kind, const TDelegation& to)
 {
-    const CControlpanelState& state = panelState();
-    const auto shownBy = [&](int row) {
-        if (kind == KEYER && row == 0 && panelKeys().has.keyerOfMenu)
-            return state.shownME(MENU_PANEL);
-        return kind == BUSES ? GetBusME(row) : state.shownME(row);
-    };
     bool isLed = false;
     for (int row = 0; row < PANEL_ROWS; ++row)
-        if (to.cd == shownBy(row))
+        if (to.cd == (kind == BUSES ? GetBusME(row) : panelState().meOf(row << 4 | kind)))
             isLed |= lead(row << 4 | kind, to);
     return isLed;
 }

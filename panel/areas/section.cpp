@@ -481,7 +481,7 @@ bool CControlAreaGroup::OnShowState()
 
 // --- rows of the panel ---------------------------------------------------------------------------------------------
 
-u8 CMEControlAreaGroup::GetMyCD() const { return panelState().shownME(row); }
+u8 CMEControlAreaGroup::GetMyCD() const { return panelState().meOf(GetGroupID()); }
 
 bool CMEControlAreaGroup::IsLayeredMode() const { return IsGroupEnabled() && CControlpanelState::IsLayered(GetMyCD()); }
 

@@ -136,6 +136,8 @@ static int rowOfSection(int section)  // -1: it belongs to no row
     }
 }
 
+u8 CControlpanelState::meOf(int section) const { return shownME(rowOfSection(section)); }
+
 bool CControlpanelState::IsGroupEnabled(int section) const
 {
     if (now.isLocked != 0)

@@ -34,6 +34,7 @@ public:
     // The M/E that a row works on, or the menu panel. While the chosen one isn't there, or may not be shown, it is the
     // first that is; the choice itself stays. 0xFF: none. The menu panel always has one, PP at the least.
     u8 shownME(int row) const;
+    u8 meOf(int section) const;           // the M/E that a section of a row works on
     static constexpr int MENU_PANEL = 4;  // as a row
     bool mayShow(int row, u8 me) const;
     bool IsMEDelEnabled(int row, int button) const;

@@ -47,12 +47,6 @@ const char* CKeyGroup::GetName() const
     return NAMES[row];
 }
 
-u8 CKeyGroup::GetMyCD() const
-{
-    const bool isOfMenuPanel = row == 0 && panelKeys().has.keyerOfMenu;
-    return isOfMenuPanel ? panelState().shownME(CControlpanelState::MENU_PANEL) : CMEControlAreaGroup::GetMyCD();
-}
-
 // --- which keys choose which keyer -----------------------------------------------------------------------------------
 
 // The labels of the other rows are 1 2 3 4, or on older panels B A 1 2.

@@ -27,7 +27,6 @@ public:
     explicit CKeyGroup(u8 newRow);
     static CKeyGroup* GetInstance(int row);
 
-    u8 GetMyCD() const override;  // on panels with one keyer section it is the M/E of the menu panel
     int GetDelegation(int) const override;
     TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
     int GetDelegationFromCdCo(const TDelegation& object) const override;

@@ -98,12 +98,6 @@ CExtraGroup::Mode CExtraGroup::mode() const
     return number;
 }
 
-u8 CExtraGroup::GetMyCD() const
-{
-    return row == 0 && panelKeys().has.keypadOfMenu ? panelState().shownME(CControlpanelState::MENU_PANEL)
-                                                    : CMEControlAreaGroup::GetMyCD();
-}
-
 u8 CExtraGroup::effectsMe() const
 {
     return panelKeys().has.fullKeypads ? GetMyCD() : panelState().shownME(CControlpanelState::MENU_PANEL);

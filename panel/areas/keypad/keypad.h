@@ -34,7 +34,6 @@ public:
     static CExtraGroup* GetInstance(int row);  // null: there is none
     static std::span<CExtraGroup* const> all();
 
-    u8 GetMyCD() const override;  // that of the menu panel, where the keypad belongs to it
     Mode mode() const;
     u8 effectsMe() const;  // whose effects the keypad shows; it has none of the half M/E
 
