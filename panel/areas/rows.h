@@ -31,6 +31,7 @@ struct Place {
     int number, delegation;
     int index = 0;            // the control's place in its row, from 0
     int argument = 0;         // the number that the row gives its functions
+    int function = 0;         // the programmed one; below 0 the control has its own
     TDelegation object = {};  // what the delegation works on
 };
 

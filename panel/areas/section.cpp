@@ -40,6 +40,7 @@ const Row* CControlAreaGroup::find(Rows rows, Place& place, int number) const
         return nullptr;
     place.index = number - found->controls.first;
     place.argument = found->argument;
+    place.function = number - FUNCTIONS;
     place.object = GetCdCoFromDelegation(place.delegation, GetMyCD());
     return &*found;
 }

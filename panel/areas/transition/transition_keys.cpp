@@ -36,8 +36,7 @@ using Pad = CExtraGroup;
 
 static constexpr Range transitionKeys = Section::TRANSITION_KEYS, memoryKeys{Section::APP_MEMORY, Section::ME_MEMORY};
 
-// Functions that stand side by side share a row, which names the first of them.
-static int functionOf(const Place& place) { return place.argument + place.index; }
+static int functionOf(const Place& place) { return place.function; }
 static bool is(const Place& place, std::initializer_list<int> functions)
 {
     return std::ranges::find(functions, functionOf(place)) != functions.end();
@@ -587,7 +586,7 @@ static std::string functionName(const Section& section, const Place& place)
 {
     using F = Section::Function;
     static constexpr F BACKGROUNDS[] = {F::TBA, F::TBB, F::TAB}, UPPER_KEYERS[] = {F::TK3, F::TK4};
-    const auto function = static_cast<F>(section.programmed(place.number) - FUNCTIONS);
+    const auto function = static_cast<F>(place.function);
     const int component = section.componentOf(function);
     const bool isLayer = std::ranges::find(BACKGROUNDS, function) != std::end(BACKGROUNDS) && component >= VC_KEY_1;
     if (isLayer)
@@ -611,35 +610,36 @@ Rows CTransiGroup::keys() const
         {{0x50, 0x51}},
         {{0x60, 0x6B}},
         {{0x70, 0x73}},
-        {F + LST, transitionKeys, names<functionName>, calls<setLimit>, lit<isLimited>},
-        {F + LON, transitionKeys, names<functionName>, toggle(CTransi::LimitOn)},
-        {{F + WP1, F + WP2}, transitionKeys, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showWipe>, lit<isType>, WP1},
-        {F + ADD, transitionKeys, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>, ADD},
-        {F + MIX, transitionKeys, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>, MIX},
-        {F + DVE, transitionKeys, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showDve>, lit<isType>, DVE},
-        {{F + GP1, F + GP8}, transitionKeys, names<functionName>, sends<triggerOutput>, GP1},
-        {{F + TM1, F + TM2}, transitionKeys, names<functionName>, sends<chooseNext>, delegates<showEffect>, lit<isNext>, TM1},
-        {{F + TK1, F + TK2}, transitionKeys, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK1},
-        {F + TK3, transitionKeys, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK3},
-        {F + TK4, transitionKeys, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TK4},
-        {{F + TBB, F + TBA}, transitionKeys, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>, TBB},
-        {F + TAB, transitionKeys, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>, TAB},
-        {{F + TE1, F + TE3}, transitionKeys, names<functionName>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>, TE1},
-        {F + PRT, transitionKeys, names<functionName>, sends<chooseNext>, calls<showPriority>, lit<hasPriority>},
-        {{F + AK1, F + AK3}, transitionKeys, names<functionName>, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>, AK1},
-        {F + AK4, transitionKeys, names<functionName>, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>, AK4},
-        {{F + CK1, F + CK3}, transitionKeys, names<functionName>, sends<cutKeyer>, lit<isKeyerVisible>, CK1},
-        {F + CK4, transitionKeys, names<functionName>, sends<cutKeyer>, lit<isKeyerVisible>, CK4},
-        {{F + VF1, F + VF4}, transitionKeys, names<functionName>, calls<chooseMethod>, delegates<showMe>, lit<hasMethod>, VF1},
-        {{F + S_M, F + S_S}, transitionKeys, names<functionName>, calls<CmdFunc_Simulcast>, onRelease, lit<isSimulcast>, S_M},
-        {F + SBA, transitionKeys, names<functionName>, calls<showAttachments>, onRelease},
-        {F + LOP, transitionKeys, names<functionName>, calls<CmdFunc_Loop>, onRelease, lit<isLooping>},
-        {F + TPV, transitionKeys, names<functionName>, toggle(CTransi::TransPVW), delegates<showMe>},
-        {F + HME, transitionKeys, names<functionName>, calls<switchHalfMe>, lit<isHalfMe>},
-        {F + FBA, transitionKeys, names<functionName>, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FBA},
-        {F + FBC, transitionKeys, names<functionName>, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FBC},
-        {{F + FAP, F + FAH}, transitionKeys, names<functionName>, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>, FAP},
-        {{F + FCP, F + FCH}, transitionKeys, names<functionName>, sends<cutToBlack>, calls<flashKey>, lit<isBlack>, FCP},
+        {{F, F + 0xFF}, memoryKeys},  // a row that runs a memory has none
+        {F + LST, names<functionName>, calls<setLimit>, lit<isLimited>},
+        {F + LON, names<functionName>, toggle(CTransi::LimitOn)},
+        {{F + WP1, F + WP2}, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showWipe>, lit<isType>},
+        {F + ADD, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>},
+        {F + MIX, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>},
+        {F + DVE, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showDve>, lit<isType>},
+        {{F + GP1, F + GP8}, names<functionName>, sends<triggerOutput>},
+        {{F + TM1, F + TM2}, names<functionName>, sends<chooseNext>, delegates<showEffect>, lit<isNext>},
+        {{F + TK1, F + TK2}, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>},
+        {F + TK3, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>},
+        {F + TK4, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>},
+        {{F + TBB, F + TBA}, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>},
+        {F + TAB, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>},
+        {{F + TE1, F + TE3}, names<functionName>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>},
+        {F + PRT, names<functionName>, sends<chooseNext>, calls<showPriority>, lit<hasPriority>},
+        {{F + AK1, F + AK3}, names<functionName>, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>},
+        {F + AK4, names<functionName>, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>},
+        {{F + CK1, F + CK3}, names<functionName>, sends<cutKeyer>, lit<isKeyerVisible>},
+        {F + CK4, names<functionName>, sends<cutKeyer>, lit<isKeyerVisible>},
+        {{F + VF1, F + VF4}, names<functionName>, calls<chooseMethod>, delegates<showMe>, lit<hasMethod>},
+        {{F + S_M, F + S_S}, names<functionName>, calls<CmdFunc_Simulcast>, onRelease, lit<isSimulcast>},
+        {F + SBA, names<functionName>, calls<showAttachments>, onRelease},
+        {F + LOP, names<functionName>, calls<CmdFunc_Loop>, onRelease, lit<isLooping>},
+        {F + TPV, names<functionName>, toggle(CTransi::TransPVW), delegates<showMe>},
+        {F + HME, names<functionName>, calls<switchHalfMe>, lit<isHalfMe>},
+        {F + FBA, names<functionName>, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>},
+        {F + FBC, names<functionName>, sends<cutToBlack>, calls<flashKey>, lit<isBlack>},
+        {{F + FAP, F + FAH}, names<functionName>, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>},
+        {{F + FCP, F + FCH}, names<functionName>, sends<cutToBlack>, calls<flashKey>, lit<isBlack>},
     });
     // clang-format on
     return all;
