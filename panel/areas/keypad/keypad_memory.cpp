@@ -32,12 +32,17 @@ static TCmdDestObj memoryOf(const Pad& keypad)
 
 // --- keys ----------------------------------------------------------------------------------------------------------
 
-static void pressKey(const Touch& touch)
+template <auto act>
+static void onEntry(const Touch& touch)
 {
-    RegisterEntry* const entry = entryOf(touch);
+    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
+        act(*entry, touch);
+}
+
+static void pressKey(RegisterEntry& entry, const Touch& touch)
+{
     const auto key = static_cast<Entry::Key>(touch.argument);
-    if (entry != nullptr)
-        touch.value != 0 ? entry->press(key, touch.index) : entry->release(key);
+    touch.value != 0 ? entry.press(key, touch.index) : entry.release(key);
 }
 
 static void typeDigit(Pad& keypad, const Touch& touch)
@@ -47,40 +52,29 @@ static void typeDigit(Pad& keypad, const Touch& touch)
 }
 
 // The side panel goes with what is edited.
-static void enter(const Touch& touch)
+static void enter(RegisterEntry& entry, const Touch& touch)
 {
-    RegisterEntry* const entry = entryOf(touch);
-    if (entry == nullptr)
-        return;
     if (touch.value == 0)
-        return entry->release(Entry::ENTER);
-    const bool isForEdit = Range{Entry::EDIT_CONFIRM, Entry::EDIT_ASKED}.has(entry->state());
-    entry->press(Entry::ENTER);
+        return entry.release(Entry::ENTER);
+    const bool isForEdit = Range{Entry::EDIT_CONFIRM, Entry::EDIT_ASKED}.has(entry.state());
+    entry.press(Entry::ENTER);
     if (isForEdit)
         CAutoDelegation::DelegateToSidepanel(touch.object.address(), SidePanelMenu::MEMORY_EDIT);
 }
 
-static void pressBank(const Touch& touch)
+static void pressBank(RegisterEntry& entry, const Touch& touch)
 {
-    RegisterEntry* const entry = entryOf(touch);
-    if (entry == nullptr)
-        return;
     const auto key = touch.number == Pad::BANK ? Entry::BANK : Entry::BANK_NUMBER;
     const int number = touch.argument + touch.index;
-    touch.value != 0 ? entry->press(key, number) : entry->release(key, number);
+    touch.value != 0 ? entry.press(key, number) : entry.release(key, number);
 }
 
-static void cut(const Touch& touch)
+static void cut(RegisterEntry& entry, const Touch& touch)
 {
-    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
-        entry->press(static_cast<Entry::Key>(touch.argument), touch.argument == Entry::AUTO);
+    entry.press(static_cast<Entry::Key>(touch.argument), touch.argument == Entry::AUTO);
 }
 
-static void pressUndo(const Touch& touch)
-{
-    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
-        entry->press(isAmericanized() ? Entry::COPY : Entry::UNDO);
-}
+static void pressUndo(RegisterEntry& entry, const Touch&) { entry.press(isAmericanized() ? Entry::COPY : Entry::UNDO); }
 
 // Held on two rows that show different memories, Store copies the register and Edit the whole content. An operator who
 // does without it is asked on both rows.
@@ -140,26 +134,10 @@ static void openDuration(Pad& keypad, const Touch& touch)
         entry->press(Entry::TIME);
 }
 
-static void inhibit(const Touch& touch)
-{
-    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
-        entry->inhibit(static_cast<CMemo::Kw>(touch.argument));
-}
-static void toggleAutoRecall(const Touch& touch)
-{
-    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
-        entry->toggleAutoRecall();
-}
-static void include(const Touch& touch)
-{
-    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
-        entry->include(static_cast<u8>(touch.argument));
-}
-static void includeMisc(const Touch& touch)
-{
-    if (RegisterEntry* const entry = entryOf(touch); entry != nullptr)
-        entry->includeMisc(touch.argument + touch.index);
-}
+static void inhibit(RegisterEntry& entry, const Touch& touch) { entry.inhibit(static_cast<CMemo::Kw>(touch.argument)); }
+static void toggleAutoRecall(RegisterEntry& entry, const Touch&) { entry.toggleAutoRecall(); }
+static void include(RegisterEntry& entry, const Touch& touch) { entry.include(static_cast<u8>(touch.argument)); }
+static void includeMisc(RegisterEntry& entry, const Touch& touch) { entry.includeMisc(touch.argument + touch.index); }
 
 // --- lamps ---------------------------------------------------------------------------------------------------------
 
@@ -308,27 +286,27 @@ KeypadMode memoryMode()
 {
     // clang-format off
     static constexpr auto keys = rows<CExtraGroup>({
-        {{0, 9},                  DIGITS,              calls<typeDigit>,        lit<isDigitLit>},
-        {Pad::CLEAR,              "CLEAR",             calls<pressKey>,         lit<isAsking>,     Entry::CLEAR},
-        {Pad::ENTER,              "ENTER",             calls<enter>,            lit<waitsForOperator>, onRelease},
-        {Pad::STORE,              "STORE",             calls<pressKey>,         lit<isAsking>,     Entry::STORE, first<copyMemory>},
-        {Pad::BANK,               "BANK",              calls<pressBank>,        lit<isBankLit>,    onRelease},
-        {Pad::EDIT,               "EDIT",              calls<pressKey>,         lit<isEditing>,    onRelease, Entry::EDIT, first<copyMemory>},
-        {Pad::RELOCATE,           names<relocateName>, calls<relocate>,         lit<isRelocating>},
-        {{Pad::BANK_0, Pad::BANK_2}, "BANK 0|BANK 1|BANK 2", calls<pressBank>,  lit<isBankLit>,    onRelease, 0},
-        {{Pad::BANK_3, Pad::BANK_7}, "BANK 3|BANK 4|BANK 5|BANK 6|BANK 7", calls<pressBank>, lit<isBankLit>, onRelease, 3},
-        {Pad::DURATION_KEY,       "DUR",               calls<openDuration>,     lit<isTiming>,     onRelease},
-        {Pad::KEY_INHIBIT,        "KEY INH",           calls<inhibit>,          lit<isOn>,         CMemo::KeyXptDisable},
-        {Pad::BACKGROUND_INHIBIT, "BGD INH",           calls<inhibit>,          lit<isOn>,         CMemo::BgdXptDisable},
-        {Pad::UNDO,               names<undoName>,     calls<pressUndo>,        lit<isCopying>},
-        {Pad::CUT,                names<cutName>,      calls<cut>,              lit<cutLamp>,      Entry::CUT},
-        {Pad::AUTO,               names<autoName>,     calls<cut>,              lit<autoLamp>,     Entry::AUTO},
-        {Pad::PP,                 "PP",                calls<include>,          lit<isIncluded>,   CD_PP},
-        {Pad::ME_1,               "M/E 1",             calls<include>,          lit<isIncluded>,   CD_ME1},
-        {Pad::ME_2,               "M/E 2",             calls<include>,          lit<isIncluded>,   CD_ME2},
-        {Pad::ME_3,               "M/E 3",             calls<include>,          lit<isIncluded>,   CD_ME3},
-        {{Pad::MISC_INTERNAL, Pad::MISC_EXTERNAL}, "MISC INT|MISC EXT", calls<includeMisc>, lit<isMiscIncluded>, 4},
-        {Pad::AUTO_RECALL,        "AUTO RCL",          calls<toggleAutoRecall>, lit<isOn>,         CMemo::DefMemoAutoRecall},
+        {{0, 9},                  DIGITS,              calls<typeDigit>,                 lit<isDigitLit>},
+        {Pad::CLEAR,              "CLEAR",             calls<onEntry<pressKey>>,         lit<isAsking>,     Entry::CLEAR},
+        {Pad::ENTER,              "ENTER",             calls<onEntry<enter>>,            lit<waitsForOperator>, onRelease},
+        {Pad::STORE,              "STORE",             calls<onEntry<pressKey>>,         lit<isAsking>,     Entry::STORE, first<copyMemory>},
+        {Pad::BANK,               "BANK",              calls<onEntry<pressBank>>,        lit<isBankLit>,    onRelease},
+        {Pad::EDIT,               "EDIT",              calls<onEntry<pressKey>>,         lit<isEditing>,    onRelease, Entry::EDIT, first<copyMemory>},
+        {Pad::RELOCATE,           names<relocateName>, calls<relocate>,                  lit<isRelocating>},
+        {{Pad::BANK_0, Pad::BANK_2}, "BANK 0|BANK 1|BANK 2", calls<onEntry<pressBank>>,  lit<isBankLit>,    onRelease, 0},
+        {{Pad::BANK_3, Pad::BANK_7}, "BANK 3|BANK 4|BANK 5|BANK 6|BANK 7", calls<onEntry<pressBank>>, lit<isBankLit>, onRelease, 3},
+        {Pad::DURATION_KEY,       "DUR",               calls<openDuration>,              lit<isTiming>,     onRelease},
+        {Pad::KEY_INHIBIT,        "KEY INH",           calls<onEntry<inhibit>>,          lit<isOn>,         CMemo::KeyXptDisable},
+        {Pad::BACKGROUND_INHIBIT, "BGD INH",           calls<onEntry<inhibit>>,          lit<isOn>,         CMemo::BgdXptDisable},
+        {Pad::UNDO,               names<undoName>,     calls<onEntry<pressUndo>>,        lit<isCopying>},
+        {Pad::CUT,                names<cutName>,      calls<onEntry<cut>>,              lit<cutLamp>,      Entry::CUT},
+        {Pad::AUTO,               names<autoName>,     calls<onEntry<cut>>,              lit<autoLamp>,     Entry::AUTO},
+        {Pad::PP,                 "PP",                calls<onEntry<include>>,          lit<isIncluded>,   CD_PP},
+        {Pad::ME_1,               "M/E 1",             calls<onEntry<include>>,          lit<isIncluded>,   CD_ME1},
+        {Pad::ME_2,               "M/E 2",             calls<onEntry<include>>,          lit<isIncluded>,   CD_ME2},
+        {Pad::ME_3,               "M/E 3",             calls<onEntry<include>>,          lit<isIncluded>,   CD_ME3},
+        {{Pad::MISC_INTERNAL, Pad::MISC_EXTERNAL}, "MISC INT|MISC EXT", calls<onEntry<includeMisc>>, lit<isMiscIncluded>, 4},
+        {Pad::AUTO_RECALL,        "AUTO RCL",          calls<onEntry<toggleAutoRecall>>, lit<isOn>,         CMemo::DefMemoAutoRecall},
     });
     static constexpr auto lamps = rows<CExtraGroup>({{Pad::MISC_EXTERNAL + 1, lit<runLamp>}});
     // clang-format on
