@@ -101,7 +101,7 @@ public:
 
 private:
     class Part;
-    using Objects = std::array<u8, 16>;
+    using Objects = std::array<u8, static_cast<std::size_t>(::Last::MEMORY) + 1>;
     static Objects ObjectsNow();
     std::array<TDelegation, 2> Positions() const;
     void LeadPositioner(bool isAnother);
