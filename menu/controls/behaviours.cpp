@@ -36,7 +36,6 @@ public:
         table->Select(selected);
         CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     }
-    ~LineQuestion() override { CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE); }
 
     std::optional<int> Ask()
     {

@@ -57,12 +57,7 @@ PanelTableDigipots::PanelTableDigipots()
     CYMTable::s_digipots = this;
 }
 
-PanelTableDigipots::~PanelTableDigipots()
-{
-    CYMTable::s_digipots = nullptr;
-    CYMMsgDispatcher::GetInstance()->unsubscribe(
-        this, CYMMsgDispatcher::key(PanelObject::ADDRESS, PanelObject::YMenuTableIncr));
-}
+PanelTableDigipots::~PanelTableDigipots() { CYMTable::s_digipots = nullptr; }
 
 void PanelTableDigipots::Take(CYMTable& table, int digipot)
 {

@@ -142,7 +142,6 @@ public:
             table().HighlightValue(value, true);
         CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     }
-    ~ChoiceDialog() override { CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE); }
 
 private:
     void receiveAd(EPublisherType, unsigned) override

@@ -37,14 +37,6 @@ namespace {
 
 std::map<const Page*, Remembered> memory;
 
-bool receives(const Page* page)
-{
-    for (; page; page = page->base)
-        if (page->receive.size() > 0)
-            return true;
-    return false;
-}
-
 }  // namespace
 
 int openGroup(const Page& page) { return memory[&page].group; }
@@ -254,15 +246,12 @@ CYMMOMenu::CYMMOMenu(const Page& page, int group)
     m_title = Title();
     UpdateDlgTitle();
     updateDisplay();
-    if (receives(&page))
-        CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::EACH_CHANGE);
+    CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::EACH_CHANGE);
 }
 
 // Digipots are free before the next page takes them.
 CYMMOMenu::~CYMMOMenu()
 {
-    if (receives(&m_page))
-        CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::EACH_CHANGE);
     windowManager->Subtract(this);
     m_shown.clear();
     Destroy();

@@ -14,11 +14,7 @@ Question::Question(CYMMOMenu& newPage, MakesSense newMakesSense) : page(newPage)
     CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
 }
 
-Question::~Question()
-{
-    CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE);
-    Question::PreCloseWindow();
-}
+Question::~Question() { Question::PreCloseWindow(); }
 
 void Question::receiveAd(EPublisherType, unsigned)
 {

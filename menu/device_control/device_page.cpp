@@ -210,13 +210,6 @@ CYMenuSlaveControl::CYMenuSlaveControl()
     CYMPanelLink::s_link->Subscribe(this);
 }
 
-CYMenuSlaveControl::~CYMenuSlaveControl()
-{
-    CYMPanelLink::s_link->Unsubscribe(this);
-    CYMSlaveEventDispatcher::GetInstance()->unsubscribe(this, ~0u, 0);
-    CYMSlaveEventDispatcher::GetInstance()->unsubscribe(this, ALL_DEVICES, TOLD_CHANGES);
-}
-
 void CYMenuSlaveControl::SetSlaveSelection(int slot)
 {
     m_slave = slot;

@@ -13,7 +13,6 @@
 class CYMenuSlaveControl : public CYMWindowBase, public CYMSubscriber {
 public:
     CYMenuSlaveControl();
-    ~CYMenuSlaveControl() override;
 
     const char* GetDlgTitle() override { return "Device Control"; }
     void receiveAd(EPublisherType publisher, unsigned key) override;

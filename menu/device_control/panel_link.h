@@ -16,7 +16,6 @@ public:
     virtual void ConnectMF(u32 /*address*/) {}
     // The page hears when the panel has found its mainframe or lost it.
     virtual void Subscribe(CYMSubscriber* /*page*/) {}
-    virtual void Unsubscribe(CYMSubscriber* /*page*/) {}
 
     static CYMPanelLink* s_link;  // never null
 };

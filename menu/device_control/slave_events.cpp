@@ -19,17 +19,6 @@ void forEachBit(unsigned bits, Act act)
             act(bit);
 }
 
-template <class Act>
-void forEachKey(unsigned events, unsigned changes, Act act)
-{
-    forEachBit(events, [&](unsigned event) {
-        if (changes == 0)
-            act(event, CYMSlaveEventDispatcher::WHOLE);
-        else
-            forEachBit(changes, [&](unsigned change) { act(event, change); });
-    });
-}
-
 }  // namespace
 
 CYMSlaveEventDispatcher* CYMSlaveEventDispatcher::GetInstance()
@@ -40,21 +29,10 @@ CYMSlaveEventDispatcher* CYMSlaveEventDispatcher::GetInstance()
 
 void CYMSlaveEventDispatcher::subscribe(CYMSubscriber* subscriber, unsigned events, unsigned changes)
 {
-    forEachKey(events, changes,
-               [&](unsigned event, unsigned change) { CYMPublisher::subscribe(subscriber, key(event, change)); });
-}
-
-void CYMSlaveEventDispatcher::unsubscribe(CYMSubscriber* subscriber, unsigned events, unsigned changes)
-{
-    forEachKey(events, changes, [&](unsigned event, unsigned change) {
-        if (CYMPublisher::unsubscribe(subscriber, key(event, change)))
-            return;
-        if (change == WHOLE)
-            io::printf("evt subscr %p tried to unsubscr for event %d, but wasn't subscribed\n",
-                       static_cast<void*>(subscriber), static_cast<int>(event));
-        else
-            io::printf("evt subscr %p tried to unsubscr for evt %d/%d, but wasn't subscribed\n",
-                       static_cast<void*>(subscriber), static_cast<int>(event), static_cast<int>(change));
+    forEachBit(events, [&](unsigned event) {
+        if (changes == 0)
+            return CYMPublisher::subscribe(subscriber, key(event));
+        forEachBit(changes, [&](unsigned change) { CYMPublisher::subscribe(subscriber, key(event, change)); });
     });
 }
 

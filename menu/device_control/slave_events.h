@@ -14,7 +14,6 @@ public:
 
     // To these events of ECMIfcTaskEvents, and of devices to these changes of ECMIfcSlaveEventMasks; 0: to any.
     void subscribe(CYMSubscriber* subscriber, unsigned events, unsigned changes);
-    void unsubscribe(CYMSubscriber* subscriber, unsigned events, unsigned changes);
 
     void receiveEvent(unsigned event, unsigned change);
     void Poll() override;

@@ -45,13 +45,6 @@ CYMMsgDispatcher* CYMMsgDispatcher::GetInstance()
     return one;
 }
 
-void CYMMsgDispatcher::unsubscribe(CYMSubscriber* subscriber, unsigned key)
-{
-    if (!CYMPublisher::unsubscribe(subscriber, key))
-        io::printf("subscr %p tried to unsubscr for %02x %02x %02x, but wasn't subscribed\n",
-                   static_cast<void*>(subscriber), key >> 16 & 0xFF, key >> 8 & 0xFF, key & 0xFF);
-}
-
 void CYMMsgDispatcher::receiveMsg(TCmdDestObj object, u8 kw)
 {
     if (trace.shows(object, kw))

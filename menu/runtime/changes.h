@@ -24,9 +24,6 @@ public:
 
     static CYMMsgDispatcher* GetInstance();
 
-    // Reports a key that was not subscribed to.
-    void unsubscribe(CYMSubscriber* subscriber, unsigned key);
-
     // A change of one keyword, or with 0 of the whole state. Also called by who wants to have something shown again.
     void receiveMsg(TCmdDestObj object, u8 kw);
     void Poll() override;

@@ -47,7 +47,6 @@ public:
             attachment->ConnectMF(address);
     }
     void Subscribe(CYMSubscriber* page) override { CYMMsgDispatcher::GetInstance()->subscribe(page, PHASE); }
-    void Unsubscribe(CYMSubscriber* page) override { CYMMsgDispatcher::GetInstance()->unsubscribe(page, PHASE); }
 
 private:
     static constexpr unsigned PHASE = CYMMsgDispatcher::key(PanelObject::ADDRESS, PanelObject::OperationPhase);

@@ -1,15 +1,9 @@
 #include "menu/widgets/publisher.h"
 
-#include "platform/io/io.h"
-
 #include <algorithm>
 
 CYMSubscriber::~CYMSubscriber()
 {
-    if (m_subscriptions.empty())
-        return;
-    io::printf("subscriber %p destroyed while still subscribed to %d events\n", static_cast<void*>(this),
-               static_cast<int>(m_subscriptions.size()));
     while (!m_subscriptions.empty())
         m_subscriptions.back().publisher->unsubscribe(this, m_subscriptions.back().key);
 }

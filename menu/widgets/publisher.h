@@ -9,7 +9,7 @@ enum EPublisherType { PUBLISHER_CHANGES, PUBLISHER_SLAVE_EVENTS };
 
 class CYMPublisher;
 
-// Has to unsubscribe everything before it goes; what it forgot is reported and undone.
+// Its subscriptions end with it.
 class CYMSubscriber {
 public:
     CYMSubscriber() = default;

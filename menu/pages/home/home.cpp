@@ -110,7 +110,6 @@ public:
         Update();
         CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     }
-    ~RecallPresetButton() override { CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE); }
     void SetNumValue(int value) override
     {
         if (value == UNDO)
@@ -195,18 +194,7 @@ CYMenuHome::CYMenuHome()
     UpdateButtonState();
 }
 
-CYMenuHome::~CYMenuHome()
-{
-    CYMMsgDispatcher& changes = *CYMMsgDispatcher::GetInstance();
-    changes.unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE);
-    for (const u8 kw : SERVED)
-        changes.unsubscribe(this, CYMMsgDispatcher::key(PANEL, kw));
-    for (const u8 kw : {CWarningTarget::WarningDialog, CWarningTarget::Reserved})
-        changes.unsubscribe(this, CYMMsgDispatcher::key(WARNINGS, kw));
-    CYMSlaveEventDispatcher::GetInstance()->unsubscribe(this, MASTER_MASS_STORAGE, 0);
-    CYMSlaveEventDispatcher::GetInstance()->unsubscribe(this, DEVICES, SLAVE_LOGIC_UPDATE_ENDS | SLAVE_ERROR);
-    s_host = nullptr;
-}
+CYMenuHome::~CYMenuHome() { s_host = nullptr; }
 
 void CYMenuHome::receiveAd(EPublisherType publisher, unsigned key)
 {

@@ -59,7 +59,6 @@ public:
                           CYMButton::SIZE_90, FONT_18));
         CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     }
-    ~CYMOptionSelectDlg() override { CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE); }
 
 private:
     class Table : public CYMEnumTable {

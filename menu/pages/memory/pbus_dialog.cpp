@@ -78,7 +78,6 @@ public:
     {
         CYMMsgDispatcher::GetInstance()->subscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     }
-    ~MachineTable() override { CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE); }
 
     int ReadRecordData(ZafTableRecord& record, ZafWindowObject*) override
     {

@@ -206,7 +206,6 @@ CYMStillClipMultiSelectDlg::CYMStillClipMultiSelectDlg(Images newImages, bool is
 
 CYMStillClipMultiSelectDlg::~CYMStillClipMultiSelectDlg()
 {
-    CYMMsgDispatcher::GetInstance()->unsubscribe(this, CYMMsgDispatcher::ANY_CHANGE);
     Destroy();
     running = nullptr;
 }
