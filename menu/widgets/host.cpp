@@ -4,13 +4,8 @@ CYMMenuHost* CYMMenuHost::s_host = nullptr;
 
 bool Navigate(ZafEventType code)
 {
-    CYMMenuHost* host = CYMMenuHost::s_host;
-    const bool isPage = code >= YM_EVENT_GOTO_MENU && code < YM_EVENT_NEXT_MENU;
-    if (!isPage && code != YM_EVENT_NEXT_MENU)
-        return false;
-    if (host && isPage)
-        host->GotoDialogDelayed(static_cast<int>(code - YM_EVENT_GOTO_MENU), 1, -1);
-    else if (host)
-        host->GotoNextDialog();
-    return true;
+    const bool isPage = code >= YM_EVENT_GOTO_MENU && code <= YM_EVENT_LAST_MENU;
+    if (isPage && CYMMenuHost::s_host)
+        CYMMenuHost::s_host->GotoDialogDelayed(static_cast<int>(code - YM_EVENT_GOTO_MENU), 1, -1);
+    return isPage;
 }

@@ -14,9 +14,7 @@ public:
     virtual void GotoDialogDelayed(int page, unsigned char user, int argument) = 0;
     virtual bool HasPage(int page) const = 0;
     virtual bool IsSubpage() const = 0;  // another page has opened the one that is shown
-    virtual void GotoNextDialog() = 0;
     virtual void GotoLastMenu() = 0;
-    virtual void ToggleLiveMode() = 0;
     virtual EWarning Warning() = 0;
     // The page that is shown is about something else than what the operator has seen when he touched it last.
     virtual bool MeansAnother() = 0;
@@ -27,11 +25,7 @@ public:
 
 // Events of buttons that concern no page by itself.
 inline constexpr ZafEventType YM_EVENT_GOTO_MENU = 10000;  // and the page's number, up to 26384
-inline constexpr ZafEventType YM_EVENT_NEXT_MENU = 26385;
-inline constexpr ZafEventType YM_EVENT_KEYBOARD = 26386;
-inline constexpr ZafEventType YM_EVENT_NUMPAD = 26467;
-inline constexpr ZafEventType YM_EVENT_LIVE_MODE = 26516;
-inline constexpr ZafEventType YM_EVENT_PREV_MENU = 26517;
+inline constexpr ZafEventType YM_EVENT_LAST_MENU = 26384;
 inline constexpr ZafEventType YM_EVENT_CLOSE_POPUP = 26518;
 
 // Carries out a request for another page; false for every other event.

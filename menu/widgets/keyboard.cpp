@@ -51,7 +51,7 @@ constexpr Key KEYS[]{
 #undef LETTER
 // clang-format on
 
-constexpr ZafEventType FIRST_KEY = 26387, LAST_KEY = 26466;
+constexpr ZafEventType FIRST_KEY = 26387;
 
 class CYMKbdButton : public CYMButtonBase {
 public:
@@ -152,11 +152,9 @@ ZafEventType CYMKeyboard::Event(const ZafEventStruct& event)
 {
     if (event.type == S_CLOSE && m_client)
         std::exchange(m_client, nullptr)->SetKeyboard(nullptr);
-    if (event.type < YM_EVENT_KEYBOARD || event.type > LAST_KEY)
-        return CYMWindowBase::Event(event);
     const ZafEventType row = event.type - FIRST_KEY;
     if (row < 0 || row >= static_cast<ZafEventType>(std::size(KEYS)))
-        return event.type;
+        return CYMWindowBase::Event(event);
     const int code = m_shift ? KEYS[row].shifted : KEYS[row].code;
     if (code != DONE && code != CANCEL) {
         Press(code);

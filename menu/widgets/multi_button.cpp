@@ -24,7 +24,7 @@ CYMMultiMenuButton::CYMMultiMenuButton(int left, int top, int current, const cha
       m_label(label ? label : "")
 {
     m_value = current;
-    const auto isPage = [](int event) { return event >= YM_EVENT_GOTO_MENU && event < YM_EVENT_NEXT_MENU; };
+    const auto isPage = [](int event) { return event >= YM_EVENT_GOTO_MENU && event <= YM_EVENT_LAST_MENU; };
     if (const CYMMenuHost* host = CYMMenuHost::s_host)
         for (const CYMPopupElement* page = m_elements; page && page->text; ++page)
             if (isPage(page->value) && !host->HasPage(page->value - static_cast<int>(YM_EVENT_GOTO_MENU)))

@@ -285,8 +285,6 @@ ZafEventType CYMNumpad::Event(const ZafEventStruct& event)
     const ZafEventType row = event.type - FIRST_KEY;
     if (event.type == S_CLOSE && m_client)
         std::exchange(m_client, nullptr)->SetNumpad(nullptr);
-    if (event.type == YM_EVENT_NUMPAD)
-        return event.type;
     if (row < 0 || row >= static_cast<ZafEventType>(std::size(KEYS)))
         return CYMWindowBase::Event(event);
     if (KEYS[row].code != MISC && !Press(KEYS[row].code))

@@ -1,7 +1,5 @@
 #include "menu/widgets/page_window.h"
 
-#include "menu/widgets/keyboard.h"
-#include "menu/widgets/numpad.h"
 #include "menu/widgets/text.h"
 #include "platform/graphics/config.h"
 #include "platform/kernel/kernel.h"
@@ -98,27 +96,7 @@ void CYMWindowBase::UpdateWarning()
 
 ZafEventType CYMWindowBase::Event(const ZafEventStruct& event)
 {
-    CYMMenuHost* host = CYMMenuHost::s_host;
-    if (Navigate(event.type))
-        return event.type;
-    switch (event.type) {
-    case YM_EVENT_KEYBOARD:
-        windowManager->Add(new CYMKeyboard);
-        return event.type;
-    case YM_EVENT_NUMPAD:
-        windowManager->Add(new CYMNumpad);
-        return event.type;
-    case YM_EVENT_LIVE_MODE:
-        if (host)
-            host->ToggleLiveMode();
-        return event.type;
-    case YM_EVENT_PREV_MENU:
-        if (host)
-            host->GotoLastMenu();
-        return event.type;
-    default:
-        return ZafWindow::Event(event);
-    }
+    return Navigate(event.type) ? event.type : ZafWindow::Event(event);
 }
 
 ZafEventType CYMWindowBase::Draw(const ZafEventStruct&, ZafEventType code)

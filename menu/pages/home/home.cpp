@@ -247,8 +247,6 @@ void CYMenuHome::GotoDialogDelayed(int page, unsigned char user, int argument)
 
 void CYMenuHome::GotoLastMenu() { GotoDialogDelayed(m_lastFamily, 1, -1); }
 
-void CYMenuHome::GotoNextDialog() {}  // Look does it in the next pass
-
 void CYMenuHome::Look()
 {
     FollowPanel();

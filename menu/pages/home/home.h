@@ -32,9 +32,8 @@ public:
     void SetWarningMenuLock(bool isLocked) { m_warningLock = isLocked; }
     bool HasPage(int page) const override;
     bool IsSubpage() const override { return m_isSubpage; }
-    void GotoNextDialog() override;
     void GotoLastMenu() override;
-    void ToggleLiveMode() override;
+    void ToggleLiveMode();
     void ToggleMenuLock();
     EWarning Warning() override;
     bool MeansAnother() override;

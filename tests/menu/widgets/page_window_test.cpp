@@ -14,9 +14,7 @@ struct Host : CYMMenuHost {
     }
     bool HasPage(int) const override { return true; }
     bool IsSubpage() const override { return false; }
-    void GotoNextDialog() override { asked += "next "; }
     void GotoLastMenu() override { asked += "last "; }
-    void ToggleLiveMode() override { asked += "live "; }
     EWarning Warning() override { return warning; }
     bool MeansAnother() override { return false; }
     void ShowDiagnosis() override { asked += "diagnosis "; }
@@ -37,12 +35,12 @@ TEST(PageWindow, AsksItsHostForOtherPages)
 {
     onMenu([](ZafApplication& application) {
         Diagnosed page;
-        for (const long code : {10000L, 26384L, 26385L, 26516L, 26517L})
+        for (const long code : {10000L, 26384L})
             EXPECT_EQ(page.Event(ZafEventStruct(code)), code) << "without a host nothing happens";
         Host host;
-        for (const long code : {10000L, 26384L, 26385L, 26516L, 26517L, 9999L})
+        for (const long code : {10000L, 26384L, 9999L})
             page.Event(ZafEventStruct(code));
-        EXPECT_EQ(host.take(), "0u 16384u next live last ");
+        EXPECT_EQ(host.take(), "0u 16384u ");
 
         application.windowManager->Add(&page);
         const auto tapTitle = [&] {
