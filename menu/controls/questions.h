@@ -40,23 +40,13 @@ public:
     void TypeEffectTime(const char* title, double present, Then newThen);
     void TypeText(const char* title, const char* present, int longest, ThenText newThen);
 
-    bool IsOpen() const { return m_window != nullptr || isTyped; }
+    bool IsOpen() const { return m_window != nullptr || HasNumpad() || HasKeyboard(); }
 
 private:
     void SetNumValue(int choice) override;
     void SetNumValue(double number) override { Answer(then, number); }
     void SetTCValue(unsigned timecode) override { Answer(then, timecode); }
     void SetTextValue(const char* text) override { Answer(thenText, text); }
-    void SetNumpad(CYMNumpad* numpad) override
-    {
-        isTyped = numpad != nullptr;
-        CYMTCNumpadClient::SetNumpad(numpad);
-    }
-    void SetKeyboard(CYMKeyboard* keyboard) override
-    {
-        isTyped = keyboard != nullptr;
-        CYMKeyboardClient::SetKeyboard(keyboard);
-    }
     void PreCloseWindow() override;
     void receiveAd(EPublisherType, unsigned) override;
     template <class Next, class Value>
@@ -66,7 +56,6 @@ private:
     const MakesSense makesSense;
     Then then;
     ThenText thenText;
-    bool isTyped = false;
     Offer offer;
     std::vector<unsigned char> enabled;
     ZafReference<CYMButtonBase> button;  // looks pressed while its popup is open

@@ -36,7 +36,8 @@ class CYMKeyboardClient {
 public:
     virtual ~CYMKeyboardClient() = default;
     virtual void SetTextValue(const char* text) = 0;
-    virtual void SetKeyboard(CYMKeyboard* keyboard) { m_keyboard.set(keyboard); }
+    void SetKeyboard(CYMKeyboard* keyboard) { m_keyboard.set(keyboard); }
+    bool HasKeyboard() const { return static_cast<bool>(m_keyboard); }
 
 private:
     Opened<CYMKeyboard> m_keyboard;

@@ -77,7 +77,8 @@ class CYMNumpadClient {
 public:
     virtual ~CYMNumpadClient() = default;
     virtual void SetNumValue(double value) = 0;
-    virtual void SetNumpad(CYMNumpad* numpad) { m_numpad.set(numpad); }
+    void SetNumpad(CYMNumpad* numpad) { m_numpad.set(numpad); }
+    bool HasNumpad() const { return static_cast<bool>(m_numpad); }
 
 private:
     Opened<CYMNumpad> m_numpad;

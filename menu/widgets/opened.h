@@ -15,6 +15,7 @@ public:
     Opened& operator=(const Opened&) = delete;
     ~Opened() { close(); }
 
+    explicit operator bool() const { return open != nullptr; }
     void set(Window* window)
     {
         if (window && window != open)
