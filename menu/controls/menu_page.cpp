@@ -36,11 +36,12 @@ void Shown::Ask(bool isLed)
 namespace {
 
 std::map<const Page*, Remembered> memory;
+Remembered& memoryOf(const Page& page) { return memory[page.twin ? page.twin : &page]; }
 
 }  // namespace
 
-int openGroup(const Page& page) { return memory[&page].group; }
-void setOpenGroup(const Page& page, int group) { memory[&page].group = group; }
+int openGroup(const Page& page) { return memoryOf(page).group; }
+void setOpenGroup(const Page& page, int group) { memoryOf(page).group = group; }
 
 std::array<u8, 6> gangOf(const Page& page)
 {
@@ -81,7 +82,7 @@ private:
 
 class CYMMOMenu::Part {
 public:
-    Part(CYMMOMenu& newPage, const Page& newRows) : rows(newRows), page(newPage), remembered(memory[&newRows]) {}
+    Part(CYMMOMenu& newPage, const Page& newRows) : rows(newRows), page(newPage), remembered(memoryOf(newRows)) {}
 
     void Build(ZafWindow& window, int group);
     // Another group can be open now, or the open one can't any more.
@@ -378,7 +379,7 @@ void CYMMOMenu::LeadPositioner(bool isAnother)
         return isThere || isPositionerAt(had);
     };
     const bool isTaken = std::exchange(m_takesPositioner, false);
-    const auto now = Positions(), before = std::exchange(memory[&m_page].positions, now);
+    const auto now = Positions(), before = std::exchange(memoryOf(m_page).positions, now);
     for (std::size_t each = 0; each < now.size(); ++each) {
         const bool hasChanged = now[each] != before[each] && (!isAnother || isAlong(before[each], now[each]));
         if (now[each].IsValid() && (isTaken || hasChanged))
@@ -407,7 +408,7 @@ void CYMMOMenu::TakePositioner() { m_takesPositioner = m_page.leadsPositioner; }
 void CYMMOMenu::Opened()
 {
     Lead(true);
-    memory[&m_page].positions = Positions();
+    memoryOf(m_page).positions = Positions();
     Tell(&Page::opened);
 }
 
@@ -424,7 +425,7 @@ void CYMMOMenu::Lead(bool isNew)
 {
     if (!m_page.leadsTo)
         return;
-    Remembered& remembered = memory[&m_page];
+    Remembered& remembered = memoryOf(m_page);
     const int group = m_page.leadsTo();
     if (std::exchange(remembered.led, group) != group || isNew)
         OpenGroup(remembered, group);

@@ -286,6 +286,7 @@ struct Page {
     int id = 0;
     Bounds place = {0, 0, 640, 480};
     const Page* base = nullptr;           // its controls, title, events and gang come first
+    const Page* twin = nullptr;           // the group that was open there is open here as well
     const char* title = "";               // of a sub-menu: stands after the page's
     std::string (*titleNow)() = nullptr;  // in its place
     int (*layout)() = nullptr;            // what its controls depend on, a bit each

@@ -12,10 +12,6 @@ namespace {
 
 constexpr u8 FIRST_OF_PANEL = 0x21;
 
-// The sub-menu that was open last, for both pages.
-int openedLast = 0;
-constexpr Behaviour remembers{.press = [](const Control& button) { openedLast = button.number; }};
-
 const TAuxPanelApplication* settingsOf(const CYMParameter& panel)
 {
     return panel.GetObject() != nullptr ? &panel.GetObject()->record<TAuxPanelApplication>() : nullptr;
@@ -244,28 +240,27 @@ const Page CYMenuConfigAuxCp{
     .id = MID_CONFIG_AUX_CP,
     .base = &CYMenuConfigBase,
     .titleNow = [] { return "Aux CP " + std::to_string(workedOn(Last::AUX_PANEL)); },
-    .leadsTo = [] { return openedLast; },
     .opened = selectFirstSource,
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation"), {
             popup({10, 4}, "Delegation").of(s_popupAuxCpDel).as(worksOn<Last::AUX_PANEL>),
         }},
-        subpage({450, 405}, "Deleg\nFunc", 0).opens(CYMSubmenuAuxCpFunc<MOT_AUXCP>).as(remembers),
-        subpage({540, 405}, "Assign", 1).opens(CYMSubmenuAuxCpAssign<MOT_AUXCP>).as(remembers),
+        subpage({450, 405}, "Deleg\nFunc", 0).opens(CYMSubmenuAuxCpFunc<MOT_AUXCP>),
+        subpage({540, 405}, "Assign", 1).opens(CYMSubmenuAuxCpAssign<MOT_AUXCP>),
     },
 };
 
 const Page CYMenuConfigPanelAuxCp{
     .id = MID_CONFIG_PANEL_AUX_CP,
     .base = &CYMenuConfigBase,
+    .twin = &CYMenuConfigAuxCp,
     .titleNow = [] { return "CP Aux CP " + std::to_string(workedOn(Last::PANEL_AUX_PANEL) - FIRST_OF_PANEL + 1); },
-    .leadsTo = [] { return openedLast; },
     .opened = selectFirstSource,
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation"), {
             popup({10, 4}, "Delegation").of(s_popupCpAuxCpDel).as(worksOn<Last::PANEL_AUX_PANEL>),
         }},
-        subpage({450, 405}, "Deleg\nFunc", 0).opens(CYMSubmenuAuxCpFunc<MOT_AUXCP_LOCAL>).as(remembers),
-        subpage({540, 405}, "Assign", 1).opens(CYMSubmenuAuxCpAssign<MOT_AUXCP_LOCAL>).as(remembers),
+        subpage({450, 405}, "Deleg\nFunc", 0).opens(CYMSubmenuAuxCpFunc<MOT_AUXCP_LOCAL>),
+        subpage({540, 405}, "Assign", 1).opens(CYMSubmenuAuxCpAssign<MOT_AUXCP_LOCAL>),
     },
 };

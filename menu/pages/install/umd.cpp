@@ -122,10 +122,6 @@ constexpr Behaviour functionOf{
     .press = [](const Control& control) { selectFunction(assignmentOf<field>(control)); },
 };
 
-// The sub-page that was open last, for both pages.
-int openedLast = 0;
-constexpr Behaviour remembers{.press = [](const Control& button) { openedLast = button.number; }};
-
 // clang-format off
 template <EMOType type>
 constexpr Page CYMSubmenuInstallUMDSetup{
@@ -171,20 +167,19 @@ const Page CYMenuInstallUMD{
     .id = MID_INSTALL_UMD,
     .base = &CYMenuInstallBase,
     .title = "UMD",
-    .leadsTo = [] { return openedLast; },
     .controls = {
-        subpage({450, 405}, "Setup", 0).opens(CYMSubmenuInstallUMDSetup<MOT_UMD>).as(remembers),
-        subpage({540, 405}, "Displays", 1).opens(CYMSubmenuInstallUMDDisplays<MOT_UMD>).as(remembers),
+        subpage({450, 405}, "Setup", 0).opens(CYMSubmenuInstallUMDSetup<MOT_UMD>),
+        subpage({540, 405}, "Displays", 1).opens(CYMSubmenuInstallUMDDisplays<MOT_UMD>),
     },
 };
 
 const Page CYMenuInstallPanelUMD{
     .id = MID_INSTALL_PANEL_UMD,
     .base = &CYMenuInstallBase,
+    .twin = &CYMenuInstallUMD,
     .title = "UMD",
-    .leadsTo = [] { return openedLast; },
     .controls = {
-        subpage({450, 405}, "Setup", 0).opens(CYMSubmenuInstallUMDSetup<MOT_UMD_LOCAL>).as(remembers),
-        subpage({540, 405}, "Displays", 1).opens(CYMSubmenuInstallUMDDisplays<MOT_UMD_LOCAL>).as(remembers),
+        subpage({450, 405}, "Setup", 0).opens(CYMSubmenuInstallUMDSetup<MOT_UMD_LOCAL>),
+        subpage({540, 405}, "Displays", 1).opens(CYMSubmenuInstallUMDDisplays<MOT_UMD_LOCAL>),
     },
 };
