@@ -11,7 +11,7 @@ public:
     CYMPhaseDisplay(int left, int top, int width, int height, int newMinimum, int newMaximum);
 
     // Outside the range there is no marker.
-    virtual void SetPosition(int newPosition);
+    void SetPosition(int newPosition);
     ZafEventType Draw(const ZafEventStruct& event, ZafEventType code) override;
 
 private:

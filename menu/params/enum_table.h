@@ -18,12 +18,12 @@ public:
     void SetList(const CYMPopupElement* list);
 
     // Of several elements with the value the first one is meant; without any nothing happens.
-    virtual void SetSelectedValue(int value);
-    virtual int GetSelectedValue() const;
-    virtual void HighlightValue(int value, bool on);
-    virtual void HighlightRow(int row, bool on);
-    virtual void SetMultiSelByValue(int value, bool on);
-    virtual bool GetMultiSelByValue(int value) const;
+    void SetSelectedValue(int value);
+    int GetSelectedValue() const;
+    void HighlightValue(int value, bool on);
+    void HighlightRow(int row, bool on);
+    void SetMultiSelByValue(int value, bool on);
+    bool GetMultiSelByValue(int value) const;
 
     int ReadRecordData(ZafTableRecord& record, ZafWindowObject* object) override;
 

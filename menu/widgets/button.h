@@ -16,7 +16,7 @@ public:
     // PRESSED and RELEASED show the switcher's state, whatever the finger does. Such a button acts at the press.
     virtual void SetPressedState(EPressedState state);
     // Copied; an empty one takes it away.
-    virtual void SetBottomText(const char* text);
+    void SetBottomText(const char* text);
     virtual void ButtonPressed() {}
     Words InWords() const override;
 

@@ -14,7 +14,7 @@ public:
 
     // The first key replaces the whole text.
     void Init(const char* title, const char* text, CYMKeyboardClient* client, int maxLen);
-    virtual void SetClient(CYMKeyboardClient* client) { m_client = client; }
+    void SetClient(CYMKeyboardClient* client) { m_client = client; }
 
     const char* GetDlgTitle() override { return m_dialogTitle.c_str(); }
     ZafEventType Event(const ZafEventStruct& event) override;

@@ -12,16 +12,16 @@ public:
              ZafHzJustify hzJustify, bool wrap);
     ZafWindowObject* Duplicate() override;
 
-    virtual void SetHeight(int height);
-    virtual void SetFgColor(u8 color);
-    virtual void SetBgColor(u8 color);
-    virtual void SetBorderOn(bool on);
-    virtual void SetBorderType(EBorderType type);
+    void SetHeight(int height);
+    void SetFgColor(u8 color);
+    void SetBgColor(u8 color);
+    void SetBorderOn(bool on);
+    void SetBorderType(EBorderType type);
     // Index of the character under the cursor; the text's length: behind it; -1: no cursor.
-    virtual void SetCursorPos(int position, u8 redraw);
+    void SetCursorPos(int position, u8 redraw);
     // Shows the whole text as selected.
-    virtual void SetSelectionOn(u8 on, u8 redraw);
-    virtual u8 GetSelectionOn() { return m_selectionOn; }
+    void SetSelectionOn(u8 on, u8 redraw);
+    u8 GetSelectionOn() { return m_selectionOn; }
     Words InWords() const override { return {.text = Text() ? Text() : "", .isLit = m_fgColor == ZAF_CLR_YELLOW}; }
 
     ZafEventType ClassDraw(const ZafEventStruct& event, ZafEventType code) override;

@@ -30,7 +30,7 @@ public:
     // Shows the value with that many decimals, but keeps it whole until it is changed.
     virtual void Init(double value, const char* title, CYMNumpadClient* client, int precision);
     void SetRange(const NumberRange& range);
-    virtual void SetClient(CYMNumpadClient* client) { m_client = client; }
+    void SetClient(CYMNumpadClient* client) { m_client = client; }
 
     const char* GetDlgTitle() override;
     ZafEventType Event(const ZafEventStruct& event) override;

@@ -15,7 +15,7 @@ public:
 
     virtual const char* GetDlgTitle() = 0;
     // Shows what GetDlgTitle answers now.
-    virtual void UpdateDlgTitle();
+    void UpdateDlgTitle();
     bool IsTitle(const ZafWindowObject& object) const;
     // Looks again whether there are warnings.
     void UpdateWarning();

@@ -10,8 +10,8 @@ public:
     CYMBitmap(int left, int top, int width, int height);
     ZafWindowObject* Duplicate() override;
 
-    virtual void SetBorderOn(bool on);
-    virtual void SetBorderType(EBorderType type);
+    void SetBorderOn(bool on);
+    void SetBorderType(EBorderType type);
 
     ZafEventType ClassDraw(const ZafEventStruct& event, ZafEventType code) override;
 

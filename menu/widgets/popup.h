@@ -27,7 +27,7 @@ public:
 
     // The operator has chosen.
     virtual void SetNumValue(int value) = 0;
-    virtual void RemoveWindow() { m_window = nullptr; }
+    void RemoveWindow() { m_window = nullptr; }
     // The window is about to close.
     virtual void PreCloseWindow() {}
     // Without a choice.
@@ -53,9 +53,9 @@ public:
     int GetValue() const { return m_value; }
     bool IsClosing() const { return m_closing; }
     // Nothing is reported any more.
-    virtual void removeClient() { m_client = nullptr; }
+    void removeClient() { m_client = nullptr; }
     // Shows the flags as they are now.
-    virtual void updateButtonState();
+    void updateButtonState();
     // Shows the value.
     virtual void updateWindow();
 
@@ -84,10 +84,10 @@ public:
 
     void ButtonPressed() override;
     // Borrowed, null for none. The value stays.
-    virtual void SetElementList(const CYMPopupElement* elements);
+    void SetElementList(const CYMPopupElement* elements);
     // For windows that are opened from now on.
-    virtual void EnableValue(int value, unsigned char enable);
-    virtual void HighlightValue(int value, unsigned char highlight);
+    void EnableValue(int value, unsigned char enable);
+    void HighlightValue(int value, unsigned char highlight);
     virtual void updateButtonText();
     virtual CYMPopupWindow* CreatePopupWindow(int left, int top);
 

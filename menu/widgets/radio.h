@@ -20,8 +20,8 @@ public:
                    EButtonSize size, EFont font);
     CYMRadioButton(int left, int top, int width, int height, int value, EFont font);
 
-    virtual int GetValue() const { return m_value; }
-    virtual void SetValue(int value) { m_value = value; }
+    int GetValue() const { return m_value; }
+    void SetValue(int value) { m_value = value; }
     void ButtonPressed() override;
 
 private:

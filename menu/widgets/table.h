@@ -37,9 +37,9 @@ public:
         using ZafTableRecord::ZafTableRecord;
         ZafWindowObject* Duplicate() override;
 
-        virtual void SetChildFocus(bool focus);
-        virtual void SetFgColor(u8 color);
-        virtual void SetBgColor(u8 color);
+        void SetChildFocus(bool focus);
+        void SetFgColor(u8 color);
+        void SetBgColor(u8 color);
         Words InWords() const override;  // its columns behind each other
 
     private:
@@ -59,17 +59,17 @@ public:
     void SetMaxOffset(long maxOffset) override;
     void SetTopOffset(long offset) override;
     // Changes the number of rows by inserting or deleting some, so marks and texts of the others stay.
-    virtual void AdjustMaxOffset(long maxOffset);
+    void AdjustMaxOffset(long maxOffset);
 
-    virtual void SetSelection(int row);  // -1: none
-    virtual int GetSelection() const { return m_selection; }
+    void SetSelection(int row);  // -1: none
+    int GetSelection() const { return m_selection; }
     bool HasSelected() const { return m_selection >= 0 && m_selection <= MaxOffset(); }
-    virtual void SetMultiSel(int row, bool on);
-    virtual bool GetMultiSel(int row) const;
-    virtual u8 GetMultiSelColor(int row) const;
-    virtual void EnsureVisible(int row);
+    void SetMultiSel(int row, bool on);
+    bool GetMultiSel(int row) const;
+    u8 GetMultiSelColor(int row) const;
+    void EnsureVisible(int row);
     // Shows selection and marks on the rows in view.
-    virtual void UpdateSelection();
+    void UpdateSelection();
     virtual void SelectionChanged() {}
     // Edits the selected row. The argument is the column or choice of the button that was pressed.
     virtual void Modify(int) {}
@@ -81,7 +81,7 @@ public:
     static CYMTableDigipots* s_digipots;
 
 protected:
-    virtual void CheckScrollbar();
+    void CheckScrollbar();
     // What is selected stands in this row now: nobody has chosen, and the view stays.
     void MoveSelection(int row);
 
