@@ -45,6 +45,8 @@ protected:
     fs::path folder;
 };
 
+const std::string NET = "127.0.1.";
+
 // All there is: the panel's software on its board, and the stand-in for the mainframe beside it. Every device of the
 // network hears them.
 class MachineLanPanel : public ProgramTest {};
@@ -91,9 +93,7 @@ TEST_F(ProgramTest, KeysAreShownAsTheyAreHeld)
 
 TEST_F(MachineLanPanel, APressedKeyIsLitByTheMainframe)
 {
-    const int number = getpid();
-    const std::string net = "127." + std::to_string(1 + number / 250 % 250) + '.' + std::to_string(number % 250) + '.';
-    Program board(folder, {"--headless", "--set", "type=4", "--address", net + "3", "--mainframe", net + "100",
+    Program board(folder, {"--headless", "--set", "type=4", "--address", NET + "3", "--mainframe", NET + "100",
                            "--service", ownService()});
     board.until("OP_NORMAL");
     board.type("wait 100\nlamp 0x0010\npress 0x0010\nwait 20\nlamp 0x0010\ntext 0x00a0\npanel\nexit\n");
@@ -105,9 +105,7 @@ TEST_F(MachineLanPanel, APressedKeyIsLitByTheMainframe)
 
 TEST_F(MachineLanPanel, APictureShowsThePageThatWasTouched)
 {
-    const int number = getpid();
-    const std::string net = "127." + std::to_string(1 + number / 250 % 250) + '.' + std::to_string(number % 250) + '.';
-    Program board(folder, {"--headless", "--address", net + "6", "--mainframe", net + "102"});
+    Program board(folder, {"--headless", "--address", NET + "6", "--mainframe", NET + "102"});
     const auto save = [&](const char* name) { return "screen \"" + (folder / name).string() + "\"\n"; };
     board.type(save("home") + "touch \"Wipes\"\n" + save("at once") + "wait 400\n" + save("later") + "home\n" +
                save("home again") + "exit\n");
@@ -124,16 +122,14 @@ TEST_F(MachineLanPanel, APictureShowsThePageThatWasTouched)
 
 TEST_F(MachineLanPanel, AnAddressBelongsToOneBoardAndTheMainframeToAll)
 {
-    const int number = getpid();
-    const std::string net = "127." + std::to_string(30 + number % 200) + '.' + std::to_string(number / 200 % 250) + '.';
     const auto start = [&](const char* name, const std::string& address) {
         return std::make_unique<Program>(
-            folder / name, std::vector<std::string>{"--headless", "--address", address, "--mainframe", net + "100"});
+            folder / name, std::vector<std::string>{"--headless", "--address", address, "--mainframe", NET + "100"});
     };
-    auto first = start("first", net + "2"), second = start("second", net + "3"), third = start("third", net + "4");
+    auto first = start("first", NET + "2"), second = start("second", NET + "3"), third = start("third", NET + "4");
     second->until("OP_MIXER_CTOR");  // it has its address, but not yet its ports
-    const auto fourth = start("fourth", net + "3");
-    EXPECT_TRUE(fourth->rest().starts_with("board: " + net + "3 is in use by another board; try --address 127.0.1."));
+    const auto fourth = start("fourth", NET + "3");
+    EXPECT_TRUE(fourth->rest().starts_with("board: " + NET + "3 is in use by another board; try --address 127.0.1."));
     EXPECT_EQ(fourth->end(), 2);
 
     for (const auto& panel : {&first, &second, &third})
@@ -149,12 +145,10 @@ TEST_F(MachineLanPanel, AnAddressBelongsToOneBoardAndTheMainframeToAll)
 
 TEST_F(MachineLanPanel, ASecondAndAThirdOneWorkAfterEverySlip)
 {
-    const int number = getpid();
-    const std::string net = "127." + std::to_string(30 + number % 200) + '.' + std::to_string(number / 200 % 250) + '.';
     const auto start = [&](const char* name, const char* host, const char* setting = "type=0") {
         return std::make_unique<Program>(folder / name,
-                                         std::vector<std::string>{"--headless", "--address", net + host, "--mainframe",
-                                                                  net + "100", "--set", setting});
+                                         std::vector<std::string>{"--headless", "--address", NET + host, "--mainframe",
+                                                                  NET + "100", "--set", setting});
     };
     const auto works = [](Program& panel) {
         const std::string said = panel.until("\"help\" names all commands");
@@ -194,8 +188,6 @@ TEST_F(MachineLanPanel, ASecondAndAThirdOneWorkAfterEverySlip)
 
 TEST_F(MachineLanPanel, TheStandInIsMadeForThePanelUnlessSomebodyWantsAnotherOne)
 {
-    const int number = getpid();
-    const std::string net = "127." + std::to_string(1 + number / 250 % 250) + '.' + std::to_string(number % 250) + '.';
     const struct {
         std::vector<std::string> settings;
         const char* kind;
@@ -209,7 +201,7 @@ TEST_F(MachineLanPanel, TheStandInIsMadeForThePanelUnlessSomebodyWantsAnotherOne
         {{"mainframe="}, "MF_VQ70-4"},
     };
     for (const auto& [settings, kind] : starts) {
-        std::vector<std::string> arguments{"--headless", "--address", net + "7", "--mainframe", net + "103"};
+        std::vector<std::string> arguments{"--headless", "--address", NET + "7", "--mainframe", NET + "103"};
         for (const std::string& setting : settings)
             arguments.insert(arguments.end(), {"--set", setting});
         Program panel(folder, arguments);
@@ -222,9 +214,7 @@ TEST_F(MachineLanPanel, TheStandInIsMadeForThePanelUnlessSomebodyWantsAnotherOne
 
 TEST_F(MachineLanPanel, ACommandThatAsksIsAnsweredByTheNextLine)
 {
-    const int number = getpid();
-    const std::string net = "127." + std::to_string(1 + number / 250 % 250) + '.' + std::to_string(number % 250) + '.';
-    Program board(folder, {"--headless", "--address", net + "5", "--mainframe", net + "101"});
+    Program board(folder, {"--headless", "--address", NET + "5", "--mainframe", NET + "101"});
     board.type("CmdTracePlay\ns\nq\nsysSerialNoGet\n"
                "ScanVidState 0x10,1\n18\n1 2 3 .\nStartConsoleMta\nH;\nQ;\nsysModel\n");
     const std::string said = board.rest();
@@ -342,10 +332,8 @@ TEST_F(ProgramTest, ASlipInItsFileMakesNoOtherPanel)
 
 TEST_F(MachineLanPanel, FindsItsMainframeAgain)
 {
-    const int number = getpid();  // other tests run beside this one
-    const std::string network = "127." + std::to_string(20 + number % 200) + '.' + std::to_string(number / 200 % 250);
-    const std::string mainframe = network + ".100";
-    Program panel(folder, {"--headless", "--no-peer", "--address", network + ".2", "--mainframe", mainframe});
+    const std::string mainframe = NET + "100";
+    Program panel(folder, {"--headless", "--no-peer", "--address", NET + "2", "--mainframe", mainframe});
     {
         const Program first({"mainframe", "--address", mainframe});
         panel.until("OP_NORMAL");
