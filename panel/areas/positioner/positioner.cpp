@@ -94,10 +94,15 @@ bool CTrackballGroup::SetDelegation(const TDelegation& to)
     if (to.keyword == CKey::AutoCurPosH && isCursor(number))
         panelState().chosen.positionerCursorDelegation = static_cast<u8>(4 * to.cd + to.co - FIRST_KEYER + 1);
     else
-        panelState().chosen.positionerDelegation = static_cast<u16>(number);
+        take(number);
+    return true;
+}
+
+void CTrackballGroup::take(int number)
+{
+    panelState().chosen.positionerDelegation = static_cast<u16>(number);
     if (isEffect(number))
         lastEffect = number;
-    return true;
 }
 
 bool CTrackballGroup::choose(int number)
@@ -108,21 +113,19 @@ bool CTrackballGroup::choose(int number)
     chosen.positionerMenu = number == MENU_CURSOR;
     chosen.positionerCursorDelegation = 0;
     if (number != MENU_CURSOR)
-        chosen.positionerDelegation = static_cast<u16>(number);
-    if (isEffect(number))
-        lastEffect = number;
+        take(number);
     return true;
 }
 
-// A keyer's cursor stays with the keyer that is aligned.
+// A cursor stays: what comes back after it is that of the new M/E.
 void CTrackballGroup::DelegateME(u8 me)
 {
-    const TControlPanel& chosen = panelState().chosen;
-    const int number = chosen.positionerDelegation;
-    if (chosen.positionerDelegationLocked != 0 || chosen.positionerCursorDelegation != 0 ||
-        chosen.positionerMenu != 0 || !isTarget(number) || target(number).object.cd > CD_ME3)
+    const int number = panelState().chosen.positionerDelegation;
+    if (panelState().chosen.positionerDelegationLocked != 0 || !isTarget(number) || target(number).object.cd > CD_ME3)
         return;
-    choose(GetDelegationFromCdCo(like(target(number), {me, target(number).object.co})));
+    const int next = GetDelegationFromCdCo(like(target(number), {me, target(number).object.co}));
+    if (next >= 0 && IsGroupEnabled())
+        take(next);
 }
 
 static bool isLocked(int axis)

@@ -41,6 +41,7 @@ public:
     int lastEffect = positioner::FIRST_EFFECT;
 
 private:
+    void take(int target);  // beneath the cursors
     static void joystickTask();
     void followJoystick();
 

@@ -204,10 +204,13 @@ TEST_P(Positioner, MovesTheCursorOfTheTouchScreen)
         release(H_LOCK);
         turn(X, 1);
         EXPECT_EQ(mainframe.takeCommands(), "") << "the mainframe has nothing to do with it";
+        constexpr int WIPE_2_OF_ME1 = 1;
+        CTrackballGroup::GetInstance()->DelegateME(CD_ME1);
         hold(MENU);  // back to the wipe
+        EXPECT_EQ(CTrackballGroup::GetInstance()->GetDelegation(), WIPE_2_OF_ME1) << "he has gone on to another M/E";
         press(H_LOCK);
         release(MENU);
-        EXPECT_EQ(CTrackballGroup::GetInstance()->GetDelegation(), 8) << "the next one";
+        EXPECT_EQ(CTrackballGroup::GetInstance()->GetDelegation(), WIPE_2_OF_ME1 + 1) << "the next one";
     });
 }
 
