@@ -146,12 +146,12 @@ static bool isChannelGanged(int channel)
 {
     return panelState().IsGangMode(CMachineControlGroup::FIRST_CHANNEL + channel);
 }
-static bool isAnyChannelGanged()
+
+// The gang may be one that another keypad has made, or this one before a restart.
+static bool worksOnChannel(const Pad& keypad, int channel)
 {
-    for (int channel = 0; channel < Channel::COUNT; ++channel)
-        if (isChannelGanged(channel))
-            return true;
-    return false;
+    const int now = keypad.stills.channel;
+    return channel == now || (isChannelGanged(now) && isChannelGanged(channel));
 }
 
 // A still is stored from the channel that the line has shown.
@@ -182,9 +182,10 @@ static void chooseChannel(Pad& keypad, int digit)
 
 static void nextChannel(Pad& keypad)
 {
-    if (isAnyChannelGanged())
+    const int now = keypad.stills.channel;
+    if (isChannelGanged(now))
         return;
-    int next = keypad.stills.channel + 1;
+    int next = now + 1;
     next += isCoupledToPrevious(next);
     take(keypad, next < Channel::COUNT ? next : 0);
 }
@@ -318,15 +319,9 @@ static void goToChannelTime(Pad& keypad, const Touch&) { keypad.SetTimecode(chan
 
 static Lamp recorderLamp(const Pad& keypad, const Place& place)
 {
-    const auto& [what, channel, still] = keypad.stills;
-    if (keypad.isHeldWithTouch(Pad::RECORDER_KEY) && place.number <= 9) {
-        int ganged = 0;
-        for (int each = 0; each < Channel::COUNT; ++each)
-            ganged += isChannelGanged(each);
-        const bool isChannel = Range(1, Channel::COUNT).has(place.number);
-        return Lamp(isChannel && (isChannelGanged(place.number - 1) || (ganged < 2 && place.number == channel + 1)));
-    }
-    return what == What::TRANSPORT ? transportLamp(channelOf(keypad), place.number) : Dark;
+    if (keypad.isHeldWithTouch(Pad::RECORDER_KEY) && place.number <= 9)
+        return Lamp(Range(1, Channel::COUNT).has(place.number) && worksOnChannel(keypad, place.number - 1));
+    return keypad.stills.what == What::TRANSPORT ? transportLamp(channelOf(keypad), place.number) : Dark;
 }
 static Lamp isAsking(const Pad& keypad, const Place& place) { return Lamp(keypad.stills.what == place.argument); }
 

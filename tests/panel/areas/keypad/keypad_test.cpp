@@ -6,6 +6,7 @@
 #include "com/core/tasks.h"
 #include "com/model/transition.h"
 #include "panel/areas/auto_delegation.h"
+#include "panel/areas/machines/machine_control.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/panel_state.h"
@@ -201,5 +202,25 @@ TEST_F(KeypadInEachRow, KeepsItsModeWhenThePauseOfAnotherRowEnds)
         EXPECT_EQ(second.mode(), Pad::MACROS);
         last.SetMaKEMemoPause(true);
         EXPECT_EQ(last.mode(), Pad::MACRO_PAUSE);
+    });
+}
+
+// Those of a gang that it hasn't made since the start: another keypad has, or this one before.
+TEST_F(KeypadInEachRow, StepsToTheChannelsOfAGang)
+{
+    setup.type = 0x84;
+    work([&](peer::Mainframe&) {
+        for (const int channel : {2, 3})
+            panelState().SetGangMode(CMachineControlGroup::FIRST_CHANNEL + channel, true);
+        std::string shown;
+        for (int presses = 0; presses < 4; ++presses) {
+            press(padKey(Pad::RECORDER_KEY));
+            shown += line().substr(0, 2);
+        }
+        EXPECT_EQ(shown, "C1C2C3C3");
+        hold(padKey(Pad::RECORDER_KEY));
+        look();
+        EXPECT_TRUE(!isLit(padKey(1)) && isLit(padKey(3)) && isLit(padKey(4)));
+        release(padKey(Pad::RECORDER_KEY));
     });
 }
