@@ -3,6 +3,7 @@
 
 #include "menu/controls/chosen.h"
 #include "menu/controls/page.h"
+#include "menu/params/worked_on.h"
 #include "menu/widgets/page_window.h"
 #include "menu/widgets/publisher.h"
 
