@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <map>
+#include <ranges>
 #include <set>
 #include <utility>
 
@@ -133,6 +134,7 @@ private:
     std::vector<int> MarkedLines() const;  // in the order of the table
     int ChosenFor(int line) const;
 
+    void Mark(int line) { marked.emplace(line, images).first->second.choose(line); }
     void MarkRange(int first, int last, bool isOn = true);
     void MarkFromHere();
     void MarkToHere();
@@ -151,7 +153,8 @@ private:
     LinesTable* list;
     CYMButton *individual = nullptr, *position = nullptr, *ok = nullptr;
 
-    std::set<int> marked, conflicts;     // lines; a conflict is marked and would have the name of another one
+    std::map<int, ChosenImage> marked;   // lines; what is meant in the recorder may go, and another one take its number
+    std::set<int> conflicts;             // are marked, and would have the name of another one
     std::map<int, int> chosen, targets;  // positions, by line
     std::set<int> range;                 // lines that were marked, or not, in a row: from this one to that
     int rangeStart = NO_LINE, rangeEnd = NO_LINE, start = 0;
@@ -318,7 +321,12 @@ std::vector<int> CYMStillClipMultiSelectDlg::MarkedLines() const
 
 void CYMStillClipMultiSelectDlg::Update()
 {
-    std::erase_if(marked, [this](int line) { return isToRAM ? !serverFiles::find(images, line) : !images.has(line); });
+    for (auto mark = marked.begin(); mark != marked.end();) {
+        auto& [line, image] = *mark;
+        const bool isThere =
+            isToRAM ? serverFiles::find(images, line) != nullptr : images.has(line) && image.number() == line;
+        mark = isThere ? std::next(mark) : marked.erase(mark);
+    }
     FindConflicts();
     FindTargets();
     ok->SetDisabled(marked.empty() || !isPossible);
@@ -340,7 +348,7 @@ void CYMStillClipMultiSelectDlg::FindConflicts()
 {
     conflicts.clear();
     if (isToRAM) {
-        for (const int line : marked)
+        for (const int line : std::views::keys(marked))
             if (const ServerFile* const file = serverFiles::find(images, line);
                 file && images.has(std::string_view(file->name).substr(0, LONGEST_NAME)))
                 conflicts.insert(line);
@@ -350,9 +358,9 @@ void CYMStillClipMultiSelectDlg::FindConflicts()
     std::map<std::string, int> owners;  // how many have this name
     for (const ServerFile& file : files())
         ++owners[lowerCase(file.name)];
-    for (const int number : marked)
+    for (const int number : std::views::keys(marked))
         ++owners[lowerCase(images.name(number))];
-    for (const int number : marked)
+    for (const int number : std::views::keys(marked))
         if (const std::string name = images.name(number);
             owners[lowerCase(name)] > 1 || server.file(images, name).empty())
             conflicts.insert(number);
@@ -396,7 +404,7 @@ void CYMStillClipMultiSelectDlg::MarkRange(int first, int last, bool isOn)
         if (!isOn)
             marked.erase(line);
         else if (isToRAM || images.has(line))
-            marked.insert(line);
+            Mark(line);
     }
     Update();
 }
@@ -419,7 +427,7 @@ void CYMStillClipMultiSelectDlg::Toggle()
 {
     const int line = SelectedLine();
     if (line >= 0 && marked.erase(line) == 0)
-        marked.insert(line);
+        Mark(line);
     Update();
 }
 

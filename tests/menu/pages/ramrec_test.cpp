@@ -135,6 +135,13 @@ TEST_F(HDRecorder, DoesNothingToAClipThatNobodyHasChosen)
         toRecorder(CRamRecCommon::ClipDelete).put(clips.id(away)).Send(TO_MAINFRAME);
         look();
         EXPECT_FALSE(hand::canTouch("Rename\nClip") || hand::canTouch("Delete\nClip")) << hand::screen();
+        hand::touch("Multi\nTransfer");
+        hand::touch("Ident");
+        hand::touch("Toggle\nSelected");
+        EXPECT_TRUE(hand::canTouch("OK"));
+        moveTo(away, place);
+        moveTo(place, clips.number(1));
+        EXPECT_FALSE(hand::canTouch("OK")) << "another one has its number";
     });
 }
 
