@@ -61,29 +61,26 @@ void CMaster::scanSource()
 }
 
 // A package whose files aren't those of its list was damaged or is incomplete.
-bool CMaster::checkPackage(const std::string& package)
+static Fault checkPackage(const std::string& package)
 {
     if (sysFileExists(package.c_str()) != 0) {
         io::printf("(CMaster::CheckInstallationSource) ERROR: %s not existing\n", package.c_str());
-        masterError = error(ERR_MASTER_INSTALLATION, "installation source error");
-        return false;
+        return error(ERR_MASTER_INSTALLATION, "installation source error");
     }
     if (y2yUSBFileCheck == 0) {
         logMsg("CMaster: files of %s not checked\n", package.c_str());
-        return true;
+        return {};
     }
     const TreeListing listing("/rdMstDirList", 100000, "srclist.dat");
     if (!listing.isOnDisk() || !listing.write(package.c_str())) {
         io::printf("(CMaster::CheckInstallationSource) WARNING: creating %s failed.\n", listing.path());
-        masterError = error(ERR_MASTER_INSTALLATION, "checksum error (USB files)");
-        return false;
+        return error(ERR_MASTER_INSTALLATION, "checksum error (USB files)");
     }
     if (sameFiles(listing.path(), (package + "/filelist.dat").c_str(), "CMaster::CheckInstallationSource")) {
         io::printf("(CMaster: Checksum OK (USB files).\n");
-        return true;
+        return {};
     }
-    masterError = error(ERR_MASTER_INSTALLATION, "checksum error (USB files)");
-    return false;
+    return error(ERR_MASTER_INSTALLATION, "checksum error (USB files)");
 }
 
 // --- the beginning -------------------------------------------------------------------------------------------------
@@ -114,24 +111,23 @@ bool CMaster::StartInstallation(int slot, u16 version, u8 partition)
     }
     const std::string package = printed("%s/sw%04d.%03d", release.c_str(), id, component);
     sysVersionGet((package + "/patch.ver").c_str(), nullptr, nullptr, nullptr, &patch);
-    const bool isStarted = prepareInstallation(slot, package, version != 0 ? version : static_cast<u16>(newest),
-                                               static_cast<u8>(patch), partition);
-    return isStarted || fail(masterError);
+    const Fault fault = prepareInstallation(slot, package, version != 0 ? version : static_cast<u16>(newest),
+                                            static_cast<u8>(patch), partition);
+    return !fault || fail(*fault);
 }
 
 // Would the device let the copy in, and does it have the room?
-bool CMaster::checkDevice(int slot, const std::string& package, u8 partition)
+Fault CMaster::checkDevice(int slot, const std::string& package, u8 partition) const
 {
     const Slave* const to = slave(slot);
     if (to == nullptr || !installViaFtp)
-        return to != nullptr;
+        return {};
     const bool isChosen = partition == PARTITION_1 || partition == PARTITION_2;
     const int other = to->about.currentPartition == PARTITION_1 ? PARTITION_2 : PARTITION_1;
     const char* const directory = CIMPartitionNames[isChosen ? partition : other];
     const std::string address = dotted(to->address), password = board::settings().text("password");
-    const auto refused = [this](const std::string& reason) {
-        masterError = error(ERR_MASTER_INSTALLATION, "%s\nNothing was changed there.", reason.c_str());
-        return false;
+    const auto refused = [](const std::string& reason) {
+        return error(ERR_MASTER_INSTALLATION, "%s\nNothing was changed there.", reason.c_str());
     };
     CUniFtp ftp;
     if (!ftp.Connect(address.c_str(), "target", password.c_str())) {
@@ -144,20 +140,25 @@ bool CMaster::checkDevice(int slot, const std::string& package, u8 partition)
     const bool hasRoom =
         sysFileListSizeGet((package + "/filelist.dat").c_str(), &size) != OK || ftp.HasRoom(directory, size);
     ftp.Close();
-    return hasRoom || refused(printed("%s is too small for this software.", directory));
+    return hasRoom ? Fault{} : refused(printed("%s is too small for this software.", directory));
 }
 
-bool CMaster::prepareInstallation(int slot, const std::string& package, u16 version, u8 patch, u8 partition)
+Fault CMaster::prepareInstallation(int slot, const std::string& package, u16 version, u8 patch, u8 partition)
 {
-    if (!checkPackage(package) || !checkDevice(slot, package, partition))
-        return false;
+    if (Fault fault = checkPackage(package))
+        return fault;
+    if (Fault fault = checkDevice(slot, package, partition))
+        return fault;
     Slave* const to = slave(slot);  // it may have gone meanwhile
     if (to == nullptr)
-        return false;
+        return START_FAILED;
     to->package = package;
-    to->isPrepared = true;
     to->roundsPrepared = 0;
-    return request(slot, Y2Y_PREPARE_INSTALLATION, u32(partition), u16(version), patch);
+    to->isPrepared = true;
+    if (request(slot, Y2Y_PREPARE_INSTALLATION, u32(partition), u16(version), patch))
+        return {};
+    to->isPrepared = false;
+    return START_FAILED;
 }
 
 // --- the copy ------------------------------------------------------------------------------------------------------
@@ -190,49 +191,47 @@ bool CMaster::startCopy(int slot, const std::string& destination)
 
 void CMaster::copyTask(int slot)
 {
-    const bool isCopied = copyPackage(slot);
+    const Fault fault = copyPackage(slot);
     Slave& to = *slave(slot);
-    if (!isCopied)
-        notify(MASTER_ERROR);
+    if (fault)
+        fail(*fault);
     if (!to.isCopyStopped)  // else who stopped it tells the device
-        sendMyself(isCopied ? Y2Y_COPY_DONE : Y2Y_COPY_FAILED, static_cast<u8>(slot));
+        sendMyself(fault ? Y2Y_COPY_FAILED : Y2Y_COPY_DONE, static_cast<u8>(slot));
     to.isCopying = false;
     semGive(to.copyEnded);
 }
 
-bool CMaster::copyPackage(int slot)
+Fault CMaster::copyPackage(int slot)
 {
     constexpr int MAINFRAME_GROUP = 1;
     Slave& to = *slave(slot);
     if (to.package.empty() || to.destination.empty())
-        return false;
+        return START_FAILED;
     const std::string address = dotted(to.address), password = board::settings().text("password");
     if (to.isViaFtp && !to.ftp.Connect(address.c_str(), "target", password.c_str())) {
         const std::string failure = printed("FTP Connection (%s, %s) failed", hostOf(slot).c_str(), address.c_str());
         logMsg("CMaster::StartInstallation: %s\n", failure.c_str());
-        masterError = error(ERR_MASTER_INSTALLATION, "%s", failure.c_str());
-        return false;
+        return error(ERR_MASTER_INSTALLATION, "%s", failure.c_str());
     }
     const bool isMainframe = (to.about.deviceGroup & 0xFF) == MAINFRAME_GROUP;
     const char* const log = isMainframe ? "/ramdisk/installMF.log" : "/ramdisk/installCP.log";
     io::remove(log);
     const io::Descriptor output(io::creat(log, O_WRONLY));
     io::taskStdSet(1, output);
-    const bool isCopied = copyFiles(slot);
+    Fault fault = copyFiles(slot);
     io::taskStdSet(1, -1);
     if (to.isViaFtp)
         to.ftp.Close();
-    return isCopied;
+    return fault;
 }
 
-bool CMaster::copyFiles(int slot)
+Fault CMaster::copyFiles(int slot)
 {
     Slave& to = *slave(slot);
     const std::string package = to.package, destination = to.destination;
-    const auto failed = [this](const char* operation, const char* what) {
+    const auto failed = [](const char* operation, const char* what) {
         io::printf("(CMaster::CopyFiles) ERROR: %s %s failed.\n", operation, what);
-        masterError = error(ERR_MASTER_INSTALLATION, "%s %s failed", operation, what);
-        return false;
+        return error(ERR_MASTER_INSTALLATION, "%s %s failed", operation, what);
     };
     const std::string file = printed("list%02d.dat", slot);
     const TreeListing listing(printed("/rdDirList%02d", slot), 100000, file, "/flash/" + file);
@@ -246,8 +245,7 @@ bool CMaster::copyFiles(int slot)
         sysFileListInfoEnd);
     if (!list) {
         io::printf("(CMaster::CopyFiles) ERROR: sysFileListInfoPrepare(%s) failed.\n", listing.path());
-        masterError = error(ERR_MASTER_INSTALLATION, "generating fileinfo failed");
-        return false;
+        return error(ERR_MASTER_INSTALLATION, "generating fileinfo failed");
     }
 
     std::string from = package, target = destination;
@@ -269,7 +267,7 @@ bool CMaster::copyFiles(int slot)
         if (!io::nameOk(entry.name) || !copyFile(to, from + '/' + entry.name, target + '/' + entry.name))
             return failed("copiing", entry.name);
     }
-    return true;
+    return {};
 }
 
 bool CMaster::makeDirectory(Slave& to, const std::string& directory) const

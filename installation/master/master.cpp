@@ -297,7 +297,7 @@ void CMaster::takeReply(int slot, const Y2YDatagram& datagram)
         if (!std::exchange(from.isPrepared, false) || !io::pathOk(directory)) {
             logMsg("CMaster::ProcessMessage: no installation for slave %d\n", slot);
         } else if (!startCopy(slot, directory)) {
-            failStart();
+            fail(START_FAILED);
             AbortInstallation(slot);
         }
         break;
@@ -487,8 +487,6 @@ bool CMaster::fail(const LastError& newError)
     return false;
 }
 
-void CMaster::failStart() { fail(error(ERR_MASTER_INSTALLATION, "start of installation failed")); }
-
 void CMaster::aliveCheckTask()
 {
     constexpr int INTERVAL_SECONDS = 5;
@@ -516,13 +514,13 @@ void CMaster::checkSlave(int slot)
         // has got ready.
         const bool isHeard = checked->aliveCounter == ALIVE_ROUNDS - 1;
         if (checked->isPrepared && isHeard && ++checked->roundsPrepared > 1) {
-            failStart();
+            fail(START_FAILED);
             AbortInstallation(slot);
         }
         return;
     }
     if (checked->isPrepared)
-        failStart();
+        fail(START_FAILED);
     if ((checked->about.commonStatus & SLAVE_INSTALLS) != 0 || checked->isCopying) {
         stopCopy(slot, NO_WAIT);
         finishCopy(slot);

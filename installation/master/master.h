@@ -160,19 +160,18 @@ private:
     void notify(u32 events) const;
     void notifySlot(int slot);
     void setProgress(int slot, int progress, const std::string& text = {}, u32 moreEvents = 0);
-    bool fail(const LastError& newError);  // answers false
-    void failStart();
+    bool fail(const LastError& newError);  // tells the operator, and answers false
 
     // --- installation ---
 
     void scanSource();
-    bool checkPackage(const std::string& package);
-    bool checkDevice(int slot, const std::string& package, u8 partition);
-    bool prepareInstallation(int slot, const std::string& package, u16 version, u8 patch, u8 partition);
+    inline static const LastError START_FAILED{ERR_MASTER_INSTALLATION, "start of installation failed"};
+    Fault checkDevice(int slot, const std::string& package, u8 partition) const;
+    Fault prepareInstallation(int slot, const std::string& package, u16 version, u8 patch, u8 partition);
     bool startCopy(int slot, const std::string& destination);
     void copyTask(int slot);
-    bool copyPackage(int slot);
-    bool copyFiles(int slot);
+    Fault copyPackage(int slot);
+    Fault copyFiles(int slot);
     bool makeDirectory(Slave& to, const std::string& directory) const;
     bool copyFile(Slave& to, const std::string& from, const std::string& target) const;
     bool stopCopy(int slot, int patienceTicks);

@@ -13,8 +13,6 @@
 
 #include <optional>
 
-using Fault = std::optional<LastError>;  // none: all went well. One without a code has no reason to tell
-
 class CSlave : public Y2YStation {
 public:
     static CSlave* GetInstance();

@@ -5,6 +5,7 @@
 
 #include "platform/kernel/record.h"
 
+#include <optional>
 #include <string>
 
 enum Y2YMsgType : u8 {
@@ -152,4 +153,5 @@ struct LastError {
 
     std::string text() const;  // what the code means, and the detail in a second line
 };
+using Fault = std::optional<LastError>;  // none: all went well. One without a code has no reason to tell
 LastError error(u32 code, const char* detail, ...) __attribute__((format(printf, 2, 3)));

@@ -288,6 +288,23 @@ TEST_F(InstallationTest, SoftwareIsInstalledAfterAnUpdateOfTheLogicWithoutAnEnd)
     });
 }
 
+TEST_F(InstallationTest, ARequestThatCannotLeaveIsNoOlderFault)
+{
+    packageWrite(stick);
+    liveOnLan([&] {
+        Device device(1);
+        shellCall("CreateConfigMaster");
+        Menu menu;
+        plug();
+        ASSERT_TRUE(comes([&] { return menu.master.InstallationSourcePresent() && isInSlot(menu, 0); }));
+        EXPECT_FALSE(menu.master.StartInstallation(0, 7, 2)) << "there is no such release";
+        menu.master.SendReInit(23, 0x4000);
+        net::lanSimulate({.unreachable = {"127.0.0.0/8"}});
+        EXPECT_FALSE(menu.master.StartInstallation(0, 0, 2));
+        EXPECT_EQ(menu.masterError(), "installation error\n-> start of installation failed");
+    });
+}
+
 // Each ends with a text for the operator, an end of the installation for the device, and a master that goes on.
 TEST_F(InstallationTest, WhateverGoesWrongIsToldAndEnded)
 {
