@@ -3,7 +3,7 @@
 // be given up.
 //
 // Clients lose their power or never read, and anybody can connect. So every wait for a client ends, and when all places
-// are taken, a new caller gets the place of the session that has been silent longest.
+// are taken, a new caller gets the place of the session that has been silent longest, if it was for long.
 #include "platform/net/ftp.h"
 #include "platform/net/servers.h"
 
@@ -22,6 +22,8 @@ constexpr int PRIORITY = 150;
 constexpr std::size_t MOST_SESSIONS = 8;
 constexpr int IDLE_SECONDS = 900;
 constexpr int PATIENCE_SECONDS = 30;  // with a client that takes no answer, or neither sends nor takes data
+constexpr int LOGIN_SECONDS = 5;      // in which nobody else gets his place
+constexpr int END_TICKS = 10;         // in which both connections of a client end that dies
 constexpr int PIECE = 16384;
 constexpr std::string_view VOLUMES[] = {"flash", "flash0", "flash1", "flash2", "flash3",
                                         "hd0",   "pix",    "clips",  "stills"};
@@ -98,11 +100,18 @@ struct Carriage {
         }
     }
 
+    // The end of the data is the end of a stored file only while its sender is there.
+    bool isSenderThere() const
+    {
+        taskDelay(END_TICKS);
+        return !givenUp;
+    }
+
     const char* run()
     {
         if (!connect())
             return "425 no data connection";
-        const bool moved = move();
+        const bool moved = move() && (!draft || isSenderThere());
         const bool closed = fd.close() == 0;
         if (!moved)
             return "426 broken off";
@@ -149,10 +158,17 @@ public:
         std::erase(home.sessions, this);
     }
 
-    // A client that has not logged in is the first to go.
-    auto silence() const
+    // Whoever has the most of it is the first to go, if he may: of those who are silent for too long, one who has not
+    // logged in.
+    struct Silence {
+        bool isTooLong, isStranger;
+        s64 ticks;
+        auto operator<=>(const Silence&) const = default;
+    };
+    Silence silence() const
     {
-        return std::pair(!loggedIn, ticksSince(busy() ? std::max(heardAt, carriage->movedAt) : heardAt));
+        const s64 ticks = ticksSince(busy() ? std::max(heardAt, carriage->movedAt) : heardAt);
+        return {ticks >= (loggedIn ? patience() : LOGIN_SECONDS * sysClkRateGet()), !loggedIn, ticks};
     }
 
     void run()
@@ -328,6 +344,7 @@ private:
 
     const char* quit(const std::string&)
     {
+        carriage = nullptr;  // it goes on: he stands behind what he has sent
         open = false;
         return "221 goodbye";
     }
@@ -374,14 +391,14 @@ const char* Session::answer(const std::string& name, const std::string& argument
     return "502 not known";
 }
 
-// Nobody who has logged in loses his place while he uses it.
+// Nobody loses his place while he uses it.
 bool makePlace()
 {
     const auto& sessions = server().sessions;
     if (sessions.size() < MOST_SESSIONS)
         return true;
     Session& silent = **std::ranges::max_element(sessions, {}, &Session::silence);
-    if (silent.silence() < std::pair(false, s64{patience()}))
+    if (!silent.silence().isTooLong)
         return false;
     silent.end();
     return true;

@@ -218,7 +218,8 @@ TEST_F(InstallationTest, LostDatagramsLeaveNoDeviceInstalling)
             EXPECT_EQ(device.about.commonStatus + 0, 0);
             return isFinished;
         };
-        for (int first = 1; first < 8; ++first)
+        constexpr int DATAGRAMS = 6;  // of an installation
+        for (int first = 1; first <= DATAGRAMS; ++first)
             for (const int more : {0, 1}) {
                 SCOPED_TRACE(std::to_string(first) + " and " + std::to_string(more) + " more");
                 install(first, first + more);

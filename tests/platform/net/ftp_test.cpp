@@ -87,19 +87,20 @@ void wholeTransfers()
     EXPECT_EQ(descriptorsFree(), first) << "nothing is left open";
 
     on(1, [] { fileWrite("/flash/clip", "old"); });
-    for (const bool givenUp : {true, false}) {
+    enum End { GIVEN_UP, KILLED, WHOLE };
+    for (const End end : {GIVEN_UP, KILLED, WHOLE}) {
         ASSERT_EQ(ftpXfer(DEVICE, "target", "key", "", "STOR %s", "/flash", "clip", &control, &data), 0);
         io::write(data, "new", 3);
-        if (givenUp) {
+        if (end == GIVEN_UP) {
             EXPECT_GT(ftpCommand(control, "ABOR"), 0);
         }
         io::close(data);
-        if (!givenUp) {
+        if (end == WHOLE) {
             EXPECT_EQ(ftpReplyGet(control, 1), 2);
         }
         io::close(control);
-        taskDelay(10);
-        EXPECT_EQ(on(1, [] { return fileRead("/flash/clip"); }), givenUp ? "old" : "new");
+        taskDelay(SECOND);
+        EXPECT_EQ(on(1, [] { return fileRead("/flash/clip"); }), end == WHOLE ? "new" : "old");
     }
 }
 
@@ -139,14 +140,21 @@ void crowds()
     }
     EXPECT_EQ(count, 0) << "the server has ended a session that doesn't read";
     const io::Descriptor busy(loggedIn());
+    crowd.clear();
+    for (int client = 0; client < 8; ++client)
+        crowd.emplace_back(ftpHookup(DEVICE));
+    EXPECT_EQ(crowd.back(), -1) << "one too many";
+    EXPECT_EQ(ftpLogin(crowd.front(), "target", "key", ""), 0) << "who begins to log in keeps his place";
+    taskDelay(5 * SECOND);
     for (int client = 0; client < 8; ++client) {
         crowd.emplace_back(ftpHookup(DEVICE));
-        EXPECT_GE(crowd.back(), 0);
+        EXPECT_EQ(crowd.back() >= 0, client < 6) << client;
     }
-    EXPECT_EQ(ftpCommand(busy, "NOOP"), 2) << "who has logged in keeps his place";
+    EXPECT_EQ(ftpCommand(busy, "NOOP"), 2) << "who has logged in keeps it";
 
-    // Those who have logged in lose it when they have long been silent.
+    // He loses it when he has long been silent.
     crowd.clear();
+    taskDelay(SECOND);
     for (int client = 0; client < 7; ++client)
         crowd.emplace_back(loggedIn());
     EXPECT_EQ(ftpHookup(DEVICE), -1);
