@@ -10,6 +10,7 @@ namespace {
 
 constexpr int SILENCE_SECONDS = 5;
 constexpr int REPEATS_A_SECOND = 2;
+constexpr int RARE_REPEAT_SECONDS = 6;  // many clients repeat after five seconds
 
 int word(std::string_view bytes, std::size_t at)
 {
@@ -95,7 +96,7 @@ std::string Text::fromWire(std::string_view piece)
 }
 
 Transfer::Transfer(const sockaddr_in& to, Port isFinal, bool ascii)
-    : socket(socketMake(SOCK_DGRAM)), other(to), port(isFinal), text(ascii)
+    : isServer(isFinal == FINAL), socket(socketMake(SOCK_DGRAM)), other(to), port(isFinal), text(ascii)
 {
 }
 
@@ -108,6 +109,12 @@ bool Transfer::fail(int code, std::string_view why)
 
 void Transfer::transmit() { socket->send(last, other); }
 
+void Transfer::requestedAgain()
+{
+    if (!isAnswered && !last.empty())
+        transmit();
+}
+
 void Transfer::refuse(Fault fault, std::string_view why)
 {
     last = packet(FAULT, fault, why).append(1, 0);
@@ -118,8 +125,12 @@ void Transfer::refuse(Fault fault, std::string_view why)
 bool Transfer::ask(std::string sent, Kind wanted, int wantedNumber)
 {
     last = std::move(sent);
-    const int repeatTicks = sysClkRateGet() / REPEATS_A_SECOND;
-    for (int round = 0; round < SILENCE_SECONDS * REPEATS_A_SECOND; ++round) {
+    // A client that sends a file repeats what got lost. Many begin to wait anew with whatever they hear, so they must
+    // hear nothing until then.
+    const bool isRepeating = !isServer || wanted != DATA;
+    const int patienceTicks = (isServer ? 2 * RARE_REPEAT_SECONDS : SILENCE_SECONDS) * sysClkRateGet();
+    const int repeatTicks = isRepeating ? sysClkRateGet() / REPEATS_A_SECOND : patienceTicks;
+    for (int round = 0; round < patienceTicks / repeatTicks; ++round) {
         if (int refused = socket->send(last, other))
             return fail(refused, "the network does not take it");
         const s64 begin = ticksUp();
@@ -195,7 +206,7 @@ void Transfer::acknowledgeLast()
 
 void Transfer::linger()
 {
-    while (socket->waitReadable(2 * sysClkRateGet() / REPEATS_A_SECOND)) {
+    while (socket->waitReadable(RARE_REPEAT_SECONDS * sysClkRateGet())) {
         Datagram datagram;
         if (socket->receive(datagram, MSG_DONTWAIT) == 0)
             take(datagram, DATA, number + 1);

@@ -1,5 +1,5 @@
 // The protocol of both ends of a TFTP transfer: blocks of 512 bytes, each answered before the next. Whoever waits for a
-// packet repeats his own until it comes.
+// packet repeats his own until it comes, but for a server that takes a file: it only answers what its client repeats.
 #pragma once
 
 #include "platform/net/socket.h"
@@ -56,6 +56,9 @@ public:
     // Sends what `next` gives in pieces of a few kilobytes, up to an empty one; false from it gives the transfer up.
     bool send(const std::function<bool(std::string&)>& next);
 
+    // The client has not heard the server's first packet.
+    void requestedAgain();
+
     void refuse(Fault fault, std::string_view text);
 
     std::string reason;
@@ -67,6 +70,7 @@ private:
     bool fail(int code, std::string_view text);
     void transmit();
 
+    const bool isServer;
     std::shared_ptr<Socket> socket;
     sockaddr_in other;
     Port port;

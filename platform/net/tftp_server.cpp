@@ -1,5 +1,5 @@
 // The board's TFTP server. One task hears the requests; each transfer runs in a task of its own, because the panel
-// fetches from itself.
+// fetches from itself. The transfers go first: a client may ask for the next file right after its last acknowledgement.
 #include "platform/net/servers.h"
 #include "platform/net/transfer.h"
 
@@ -20,6 +20,7 @@ using tftp::Transfer;
 constexpr int PRIORITY = 150;
 constexpr std::size_t MOST_TRANSFERS = 8;
 constexpr std::size_t PIECE = 4096;
+constexpr int ANSWER_TICKS = 30;  // in which a client answers the first packet, and nobody else gets his place
 
 // Which names are served, by their beginning.
 struct Admission {
@@ -30,9 +31,13 @@ struct Admission {
 struct Client {
     sockaddr_in address;
     int task = ERROR;
-    std::shared_ptr<const Transfer> transfer{};
+    std::shared_ptr<Transfer> transfer{};
+    s64 askedAt = ticksUp();
 
-    bool isSilent() const { return task != ERROR && (transfer == nullptr || !transfer->isAnswered); }
+    bool isSilent() const
+    {
+        return task != ERROR && (transfer == nullptr || !transfer->isAnswered) && ticksSince(askedAt) > ANSWER_TICKS;
+    }
 };
 
 struct Server {
@@ -180,9 +185,13 @@ void hear()
     if (!serverBind(*socket, "tftpd"))
         return;
     for (Datagram datagram; socket->receive(datagram, 0) == 0;) {
-        const auto isHis = [&](const Client& each) { return same(each.address, datagram.from); };
+        auto& clients = server().clients;
+        const auto his =
+            std::ranges::find_if(clients, [&](const Client& each) { return same(each.address, datagram.from); });
+        if (his != clients.end() && his->transfer)
+            his->transfer->requestedAgain();
         // One too many is not answered: the client asks again.
-        if (std::ranges::any_of(server().clients, isHis) || !hasPlace())
+        if (his != clients.end() || !hasPlace())
             continue;
         if (std::unique_ptr<Request> request = parse(datagram)) {
             Client& newest = request->from.client();
@@ -201,7 +210,7 @@ u32 tftpdClient() { return client; }
 void tftpServerStart()
 {
     if (taskNameToId("tTftpd") == ERROR)
-        taskSpawn("tTftpd", PRIORITY - 1, 0, 20000, hear);
+        taskSpawn("tTftpd", PRIORITY + 1, 0, 20000, hear);
 }
 
 }  // namespace net

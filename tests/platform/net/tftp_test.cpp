@@ -3,6 +3,7 @@
 
 #include "platform/kernel/job.h"
 #include "platform/net/net.h"
+#include "platform/net/tftp.h"
 #include "platform/net/transfer.h"
 
 #include <gtest/gtest.h>
@@ -190,6 +191,43 @@ void hearTheObject()
     }
 }
 
+// Like many clients, this one repeats what got lost when it has heard nothing for five seconds, and asks for the next
+// file from the same port.
+void serveRareRepeats()
+{
+    using namespace net::tftp;
+    boards();
+    kernel::settle();
+    const io::Descriptor client(net::socket(AF_INET, SOCK_DGRAM, 0));
+    const auto send = [&](const std::string& packet, const sockaddr_in& to) {
+        net::sendto(client, packet.data(), packet.size(), 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
+    };
+    sockaddr_in transfer{};
+    const auto hear = [&] {
+        char packet[516];
+        socklen_t size = sizeof transfer;
+        return net::socketOf(client)->waitReadable(5 * 200)
+                   ? std::string(packet,
+                                 static_cast<std::size_t>(net::recvfrom(client, packet, sizeof packet, 0,
+                                                                        reinterpret_cast<sockaddr*>(&transfer), &size)))
+                   : "nothing";
+    };
+    const sockaddr_in server = net::socketAddress(net::inet_addr(MAINFRAME), 69);
+    send(request(WRITE, "/flash3/text", false), server);
+    EXPECT_EQ(hear(), packet(ACKNOWLEDGE, 0));
+    EXPECT_EQ(hear(), "nothing") << "its first block was lost";
+    for (int times = 0; times < 2; ++times) {
+        send(packet(DATA, 1, "whole"), transfer);
+        EXPECT_EQ(hear(), packet(ACKNOWLEDGE, 1));
+        EXPECT_EQ(hear(), "nothing") << "the acknowledgement was lost";
+    }
+    for (int file = 0; file < 3; ++file) {
+        send(request(READ, "/flash3/text", false), server);
+        EXPECT_EQ(hear(), packet(DATA, 1, "whole"));
+        send(packet(ACKNOWLEDGE, 1), transfer);
+    }
+}
+
 // They ask for an object, and never answer.
 void outliveSilentClients()
 {
@@ -242,6 +280,7 @@ TEST(MemoryLan, LeavesADescriptorAsItWasForTheNextTry) { live(IN_MEMORY, tryAgai
 TEST(MemoryLan, ServesAdmittedNamesOnly) { live(IN_MEMORY, refuseNames); }
 TEST(MemoryLan, TellsWhetherAnObjectHasTakenIt) { live(IN_MEMORY, hearTheObject); }
 TEST(MemoryLan, ServesOthersThanSilentClients) { live(IN_MEMORY, outliveSilentClients); }
+TEST(MemoryLan, ServesTftpClientsThatRepeatRarely) { live(IN_MEMORY, serveRareRepeats); }
 TEST(MemoryLan, StreamsFilesByTftp) { live(IN_MEMORY, streams); }
 
 TEST(MemoryLan, CountsBlocksBeyond65535)
