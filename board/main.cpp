@@ -8,6 +8,7 @@
 #include "board/options.h"
 #include "board/peer.h"
 #include "com/core/phases.h"
+#include "com/network/device_table.h"
 #include "platform/board/outside.h"
 #include "platform/board/settings.h"
 #include "platform/board/sys.h"
@@ -82,15 +83,14 @@ void moveServices(const board::Options& options)
     }
 }
 
-// How far the panel's software has come; null when it is not loaded.
-const EOpPhase* panelPhase()
+// Of the panel's software; null when it is not loaded.
+void* ofPanel(const char* name)
 {
-    void* phase = nullptr;
-    return symFindByName(sysSymTbl, "operationPhase", &phase, nullptr) == OK ? static_cast<const EOpPhase*>(phase)
-                                                                             : nullptr;
+    void* found = nullptr;
+    return symFindByName(sysSymTbl, name, &found, nullptr) == OK ? found : nullptr;
 }
 
-std::string whyIsolated()
+std::string whyIsolated(const board::Options& options, EDeviceType partner)
 {
     constexpr u32 ADDRESS_CONFLICT = 0x2;
     if (sysErrorBitsGet() & ADDRESS_CONFLICT)
@@ -98,29 +98,41 @@ std::string whyIsolated()
                "it "
                "with another --address; --set mac= gives it another Ethernet address";
     const std::string mainframe = board::knownMainframe();
-    return "The panel has found no mainframe " + (mainframe.empty() ? "" : "at " + mainframe + ' ') +
-           "yet, so its keys do nothing" +
-           (mainframe.starts_with("127.") ? "" : std::string("; --mainframe ") + board::STAND_IN + " is a stand-in");
+    const bool isPanel = partner == DEV_PANEL;
+    const std::string found =
+        isPanel ? "There is a panel at " + mainframe + " and no mainframe"
+                : "The panel has found no mainframe " + (mainframe.empty() ? "" : "at " + mainframe + ' ') + "yet";
+    std::string advice = std::string("--mainframe ") + board::STAND_IN + " is a stand-in";
+    if (!isPanel && mainframe.starts_with("127."))
+        advice = options.hasPeer ? options.folder + "/mainframe.txt may say why the stand-in for it is missing"
+                                 : "--no-peer keeps the stand-in for it away";
+    return found + ", so its keys do nothing; " + advice;
 }
 
 // The commands begin when the panel works with its mainframe, so that the first of them may press a key, and the prompt
 // stands below what the panel tells while it starts. Without a mainframe they begin after a while.
-void waitForPanel()
+void waitForPanel(const board::Options& options)
 {
     constexpr int ALONE_S = 10, ATTACHING_S = 60;
-    constexpr int LAMP_TICKS = 20;  // in which the lamps show what the mainframe has told
-    const EOpPhase* const phase = panelPhase();
-    const auto patience = [&] { return (*phase == OP_INIT ? ATTACHING_S : ALONE_S) * sysClkRateGet(); };
-    for (int ticks = 0; phase && *phase != OP_NORMAL && ticks < patience(); ++ticks)
+    constexpr int SHOW_TICKS = 20;  // in which lamps and pages show what there is
+    const auto* const phase = static_cast<const EOpPhase*>(ofPanel("operationPhase"));
+    const auto partner = [=] {
+        return *phase < OP_INIT ? DEV_UNKNOWN : reinterpret_cast<EDeviceType (*)()>(ofPanel("deviceAtMainframe__Fv"))();
+    };
+    const auto isAttaching = [=] { return partner() != DEV_UNKNOWN && partner() != DEV_PANEL; };
+    const auto isWaiting = [=](int ticks) {
+        return ticks < ALONE_S * sysClkRateGet() || (ticks < ATTACHING_S * sysClkRateGet() && isAttaching());
+    };
+    for (int ticks = 0; phase && *phase != OP_NORMAL && isWaiting(ticks); ++ticks)
         taskDelay(1);
+    taskDelay(SHOW_TICKS);
     if (!phase)
         return;
-    taskDelay(LAMP_TICKS);
     if (*phase == OP_NORMAL)
         printErr("\nThe panel is ready. Try \"panel\", \"press 0x0010\" and \"panel\" again; \"help\" names all "
                  "commands.\n");
     else
-        printErr("\n%s. \"help\" names all commands.\n", whyIsolated().c_str());
+        printErr("\n%s. \"help\" names all commands.\n", whyIsolated(options, partner()).c_str());
 }
 
 int live(board::Options& options, const std::vector<std::string>& modules)
@@ -132,7 +144,7 @@ int live(board::Options& options, const std::vector<std::string>& modules)
         io::consoleAnswers(0);  // a script reads the answers alone
     if (!board::startModules(modules, options.hasScreen))
         return BAD_START;
-    waitForPanel();
+    waitForPanel(options);
     if (options.hasScreen && !board::hasDisplay() && std::ranges::count(modules, "menukernel"))
         printErr("There are no windows, since neither DISPLAY nor WAYLAND_DISPLAY names a display.\n");
     if (!input->isTerminal())

@@ -104,6 +104,13 @@ CDeviceTable::~CDeviceTable()
 static u32 myMainframe() { return CIPAddress::GetInstance()->MyMFAddress(); }
 static u32 mySidePanel() { return CIPAddress::GetInstance()->MySPAddress(); }
 
+EDeviceType deviceAtMainframe()
+{
+    const ModelLock model;
+    const auto device = CDeviceTable::GetInstance()->GetDeviceInfo(myMainframe());
+    return device ? device->genericType : DEV_UNKNOWN;
+}
+
 CDeviceTable::Entry* CDeviceTable::find(u32 address)
 {
     for (Entry& entry : entries)

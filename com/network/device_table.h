@@ -138,3 +138,7 @@ private:
     int fastPongErrno = 0, iTryErrno = 0;
     bool isFastPongErrorLogged = false;
 };
+
+// What has been heard of at the mainframe's address, or DEV_UNKNOWN. The program that starts the panel's software finds
+// this function by its name.
+EDeviceType deviceAtMainframe();

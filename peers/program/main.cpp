@@ -119,7 +119,7 @@ int main(int count, char** arguments)
             return 2;
         }
     if (net::hostAddressCheck(net::inet_addr(setup.address), MESSAGE_PORT) == EADDRINUSE) {
-        std::fprintf(stderr, "mainframe: there is one at %s already\n", setup.address);
+        std::fprintf(stderr, "mainframe: a panel or another mainframe is at %s already\n", setup.address);
         return 0;
     }
     if (const char* const password = std::getenv("FILES_PASSWORD"))

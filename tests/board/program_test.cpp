@@ -330,6 +330,21 @@ TEST_F(ProgramTest, ASlipInItsFileMakesNoOtherPanel)
     EXPECT_NE(board.end(), 0);
 }
 
+TEST_F(MachineLanPanel, ItsConsoleAnswersWithoutAMainframe)
+{
+    Program menu(folder / "menu", {"--headless", "--no-peer", "--address", NET + "2", "--modules", "menukernel"});
+    menu.type("page\n");
+    EXPECT_NE(menu.rest().find("title \"Device Control\""), std::string::npos);
+
+    // Who answers there makes it wait for a minute.
+    const auto begin = std::chrono::steady_clock::now();
+    Program panel(folder / "panel", {"--headless", "--no-peer", "--address", NET + "3", "--mainframe", NET + "3"});
+    panel.type("sysModel\n");
+    const std::string said = panel.rest();
+    EXPECT_NE(said.find("There is a panel at " + NET + "3 and no mainframe"), said.npos) << said;
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(30));
+}
+
 TEST_F(MachineLanPanel, FindsItsMainframeAgain)
 {
     const std::string mainframe = NET + "100";
