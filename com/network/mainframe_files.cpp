@@ -71,8 +71,10 @@ static bool fetchBuffered(const char* path, const bool& isGivenUp)
     static constexpr char BUFFER[] = "/appdisk/tempFile";
     trace(1, "%s open %s\n", "GetFileFromMf", path);
     io::Descriptor buffer(io::open(BUFFER, O_RDWR | O_CREAT | O_TRUNC));
-    if (buffer < 0)
-        return false;
+    if (buffer < 0) {
+        io::printf("\nOpen %s fails.\n", BUFFER);
+        return fetchDirectly(path, isGivenUp);
+    }
     const auto freeBytes = [&] {
         int bytes = 0;
         if (io::ioctl(buffer, FIONFREE, &bytes) == OK)
