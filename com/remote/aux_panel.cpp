@@ -96,6 +96,8 @@ void CAuxCp::drive(const CVideoObjectMsg& msg)
         fitDelegations();
     if (msg.kw == 0)
         followDelegations();
+    if (msg.kw == 0 || msg.kw == DelegationFunct)
+        delegationLamps.fill(0);  // a key that has lost its function has nobody else who switches its lamp off
     if (msg.kw == 0 || msg.kw == Assign || msg.kw == DelegationFunct || msg.kw == ResetAssign)
         UpdateLamps();
 }

@@ -360,6 +360,14 @@ TEST_F(SerialRoad, AnAuxPanelOnThePolledBusSelectsItsSource)
         taskDelay(5000);
         EXPECT_TRUE(spare.delegationLamp(1) && !spare.delegationLamp(0));
 
+        // A key that chooses a page becomes one without a function.
+        for (const u8 function : {TO_PAGE_1, NOT_DELEGATED}) {
+            set(PANEL, CAuxCp::DelegationFunct, {1, function});
+            spare.choose(1);
+            taskDelay(100);
+            EXPECT_EQ(spare.delegationLamp(1), function == TO_PAGE_1);
+        }
+
         // In another application both delegation keys choose pages. The sources are those of the third one then.
         const auto load = [&](std::initializer_list<TAuxPanelDelegation> delegations) {
             const ModelLock lock;
