@@ -42,9 +42,7 @@ bool CEvaluateHwDevice::isHeard(unsigned address)
     return address >> 8 == electronics::MENU || (attachment != nullptr && attachment->IsSystemRunning());
 }
 
-// A contact bounces: a press within 30 ms of any other event of its key is refused, and with it the release that
-// follows. A release is never refused for coming soon, so that no key stays held.
-bool CEvaluateHwDevice::Contact::accepts(bool isPress)
+bool Contact::accepts(bool isPress)
 {
     constexpr int BOUNCE_TICKS = 6;
     const s64 elapsed = ticksSince(std::exchange(lastEvent, ticksUp()));
@@ -69,9 +67,8 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
     if (key >= keys.size())
         return;
     Key& state = keys[key];
-    Contact& contact = satellite == nullptr ? state.own : state.ofSatellite;
     if (isPressed && !isHeard(key)) {
-        contact.isReleaseRefused = true;
+        state.contact.isReleaseRefused |= satellite == nullptr;
         return;
     }
     if (traces(TRACE_EVENTS))
@@ -79,7 +76,7 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
                    textOf(satellite != nullptr ? *satellite : TDelegation{}).c_str());
     if (satellite == nullptr && isPressed && panelState().personal->keyClickEnabled != 0)
         CControlpanelHardware::GetInstance()->Beep(CLICK_MS);
-    if (!contact.accepts(isPressed))
+    if (satellite == nullptr && !state.contact.accepts(isPressed))
         return;
     if (satellite == nullptr) {
         state.isPressed = isPressed;

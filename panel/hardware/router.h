@@ -16,10 +16,20 @@ public:
     virtual void learn(electronics::Kind control, unsigned address, const TDelegation& object, int value) = 0;
 };
 
+// A contact bounces: a press within 30 ms of any other event of it is refused, and with it the release that follows. A
+// release is never refused for coming soon, so that no key stays held.
+struct Contact {
+    s64 lastEvent = 0;
+    bool isReleaseRefused = false;
+
+    bool accepts(bool isPress);
+};
+
 class CEvaluateHwDevice : public CObject {
 public:
-    // A satellite panel says what its control works on; keys of this panel work on what their section says. While the
-    // panel isn't connected only the keys of the menu panel are heard, and of the others that they are let go.
+    // A satellite panel says what its control works on, and filters its own contacts; keys of this panel work on what
+    // their section says. While the panel isn't connected only the keys of the menu panel are heard, and of the others
+    // that they are let go.
     void EvaluateButton(unsigned key, bool isPressed, const TDelegation* satellite = nullptr);
     void EvaluateDigipot(unsigned digipot, int steps, int scale, const TDelegation* satellite = nullptr);
     void EvaluateFader(unsigned fader, int value, const TDelegation* satellite = nullptr);  // 0 to 4095, as it is read
@@ -62,16 +72,10 @@ private:
     friend CPanelSection;
     CEvaluateHwDevice() = default;
 
-    struct Contact {
-        s64 lastEvent = 0;
-        bool isReleaseRefused = false;
-
-        bool accepts(bool isPress);
-    };
     struct Key {
         u32 actions = 0;
         bool isPressed = false;
-        Contact own, ofSatellite;  // a finger on each panel
+        Contact contact;
     };
     struct Fader {
         int raw = 0, last = 0;

@@ -370,25 +370,21 @@ SatElement* CSatProtIfc::linked(const SatElement& button, int link, bool isHome)
     return at(SAT_BUTTONS, isGroup(group) && !isHome ? pageOf(SAT_BUTTONS, group) : group, number);
 }
 
-void CSatProtIfc::SetDelegation(Place place, bool isPressed)
+void CSatProtIfc::SetDelegation(SatElement& button, Place place, bool isPressed)
 {
-    SatElement* const button = shown(SAT_BUTTONS, place.group, place.number);
-    if (button == nullptr)
-        return;
     for (int link = 0; link < SatElement::LINKS; ++link) {
-        const u8 group = button->subGroup[static_cast<std::size_t>(link)];
-        const u8 page =
-            isGroup(group) ? logged(group, button->toGroup[static_cast<std::size_t>(link)], *button) : u8{0};
+        const u8 group = button.subGroup[static_cast<std::size_t>(link)];
+        const u8 page = isGroup(group) ? logged(group, button.toGroup[static_cast<std::size_t>(link)], button) : u8{0};
         if (page != 0 && isPressed)
-            showPage(group, shifted(group, page, *button, place.number, place.group), *button, place.number, link);
+            showPage(group, shifted(group, page, button, place.number, place.group), button, place.number, link);
         else if (page != 0 && savedPages[group])
             pages[group] = *std::exchange(savedPages[group], std::nullopt);
-        if (SatElement* const lamp = linked(*button, link, button->toggle == SAT_LOG))
-            lamp->isLit = button->toggle == SAT_LOG && !lamp->isLit;
+        if (SatElement* const lamp = linked(button, link, button.toggle == SAT_LOG))
+            lamp->isLit = button.toggle == SAT_LOG && !lamp->isLit;
     }
-    if (button->toggle == SAT_SHIFT || button->toggle == SAT_LOG)
+    if (button.toggle == SAT_SHIFT || button.toggle == SAT_LOG)
         return;
-    button->isLit = true;
-    if (SatElement* const lamp = linked(*button, 0, false))
+    button.isLit = true;
+    if (SatElement* const lamp = linked(button, 0, false))
         lamp->isLit = true;
 }

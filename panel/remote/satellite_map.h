@@ -76,7 +76,7 @@ public:
 
     struct Place {
         u8 group, number;
-        bool operator==(const Place&) const = default;
+        auto operator<=>(const Place&) const = default;
     };
     void pressLearnKey(Place key, bool isPressed);
     bool IsLearnMode() const { return isLearning; }
@@ -90,7 +90,7 @@ public:
 
     static bool IsDelegation(const SatElement& button);
     static bool onlyChangesPages(const SatElement& button);
-    void SetDelegation(Place button, bool isPressed);
+    void SetDelegation(SatElement& button, Place place, bool isPressed);
 
 private:
     void begin(int groups);

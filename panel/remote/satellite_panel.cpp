@@ -21,8 +21,8 @@ CSatPanel* CSatPanel::find()
 bool CSatPanel::isHeld(unsigned key, const TDelegation& object)
 {
     const CSatPanel* const panel = find();
-    return panel != nullptr && std::ranges::any_of(panel->heldButtons, [&](const HeldButton& button) {
-               return button.address == key && button.object == object;
+    return panel != nullptr && std::ranges::any_of(panel->heldButtons, [&](const HeldButton& held) {
+               return held.button.address == key && held.button.object == object;
            });
 }
 
@@ -220,26 +220,26 @@ void CSatPanel::takeConfiguration(std::span<const u8> data)
 
 // --- touches -----------------------------------------------------------------------------------------------------
 
+// A button may lead its own place to another page. Its release is still its own.
 void CSatPanel::press(CSatProtIfc::Place place, bool isPressed)
 {
+    const bool isMeant = contacts[place].accepts(isPressed);
     satellite.pressLearnKey(place, isPressed);
     if (satellite.IsLearnMode()) {
         satellite.touchHere(SAT_BUTTONS, place, isPressed);
         if (satellite.takeBeep())
             beep(LEARNED_BEEP);
-    } else if (const SatElement* const shown = satellite.shown(SAT_BUTTONS, place.group, place.number)) {
-        const SatElement button = *shown;  // it may lead to another page
-        if (CSatProtIfc::IsDelegation(button) && button.toggle != SAT_PLAIN &&
-            (isPressed || button.toggle == SAT_PAGE_WHILE_HELD)) {
-            satellite.SetDelegation(place, isPressed);
+    } else if (SatElement* const shown = satellite.shown(SAT_BUTTONS, place.group, place.number);
+               shown != nullptr && isPressed && isMeant) {
+        const SatElement button = *shown;
+        letGo(place);  // if that was never heard
+        heldButtons.push_back({place, button});
+        if (CSatProtIfc::IsDelegation(button) && button.toggle != SAT_PLAIN) {
+            satellite.SetDelegation(*shown, place, true);
             hasNewPage = true;
         }
-        if (isPressed && button.hasLearned()) {
-            std::erase_if(heldButtons, [=](const HeldButton& before) { return before.place == place; });
-            heldButtons.push_back({place, button.address, button.object});
-            if (!CSatProtIfc::onlyChangesPages(button))
-                panelRouter().EvaluateButton(button.address, true, &button.object);
-        }
+        if (button.hasLearned() && !CSatProtIfc::onlyChangesPages(button))
+            panelRouter().EvaluateButton(button.address, true, &button.object);
     }
     if (!isPressed)
         letGo(place);
@@ -252,9 +252,14 @@ void CSatPanel::letGo(CSatProtIfc::Place place)
     const auto found = std::ranges::find(heldButtons, place, &HeldButton::place);
     if (found == heldButtons.end())
         return;
-    const HeldButton button = *found;
+    SatElement button = found->button;
     heldButtons.erase(found);
-    panelRouter().EvaluateButton(button.address, false, &button.object);
+    if (CSatProtIfc::IsDelegation(button) && button.toggle == SAT_PAGE_WHILE_HELD) {
+        satellite.SetDelegation(button, place, false);
+        hasNewPage = true;
+    }
+    if (button.hasLearned())
+        panelRouter().EvaluateButton(button.address, false, &button.object);
 }
 
 void CSatPanel::letGoAll()

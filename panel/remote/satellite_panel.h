@@ -10,6 +10,8 @@
 #include "panel/hardware/router.h"
 #include "panel/remote/satellite_map.h"
 
+#include <map>
+
 struct TEnvSatPanel {
     static constexpr State state = State::environment;
     u8 protocol[32];
@@ -98,12 +100,12 @@ private:
 
     struct HeldButton {
         CSatProtIfc::Place place;
-        u16 address;  // of what it stood for when it was pressed. Its place may show another page since
-        TDelegation object;
+        SatElement button;  // as it was pressed. Its place may show another page since
     };
 
     CSatProtIfc satellite;
     std::vector<HeldButton> heldButtons;
+    std::map<CSatProtIfc::Place, Contact> contacts;
     std::vector<std::string> scriptFiles;
     std::string waitingScript;
     int lastFader = 0;

@@ -177,6 +177,23 @@ TEST_F(SatelliteStory, ChoosesABankWithTwoKeysOfTheSatellite)
     });
 }
 
+TEST_F(SatelliteStory, TakesASourceToTwoBusesAtOnce)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr Address SOURCE = 0x4005, BUSES[] = {0x4032, 0x4034};
+        Satellite satellite;
+        for (const u8 button : {3, 4}) {
+            press(BUSES[button - 3]);
+            teach(satellite, 0, button, SOURCE);
+        }
+        taskDelay(START_TICKS);
+        mainframe.takeCommands();
+        for (const u8 button : {3, 4, 4})
+            satellite.say({'P', 0, button});
+        EXPECT_EQ(mainframe.takeCommands(), "set AUXBUS1 1 = 5\nset AUXBUS2 1 = 5\n") << "the second contact bounces";
+    });
+}
+
 // The keypad's keys do something else in each mode. One that was learned while a number was entered does nothing alone.
 TEST_F(SatelliteStory, DoesWhatTheKeypadsKeyDidWhenItWasLearned)
 {
@@ -314,6 +331,14 @@ TEST_F(SatelliteStory, LetsGoOfWhatWasPressed)
         satellite.toggleLearnMode();
 
         taskDelay(TOUCH_TICKS);
+        SatElement& ofItsOwnGroup = *map.at(SAT_BUTTONS, 1, 5);
+        ofItsOwnGroup = toExtension;
+        ofItsOwnGroup.toggle = SAT_PAGE_WHILE_HELD;
+        satellite.say({'P', 1, 5});
+        EXPECT_EQ(map.shown(SAT_BUTTONS, 1, 3), map.at(SAT_BUTTONS, 2, 3));
+        satellite.say({'R', 1, 5});
+        EXPECT_EQ(map.shown(SAT_BUTTONS, 1, 3), map.at(SAT_BUTTONS, 1, 3));
+
         satellite.say({'P', 1, 3});
         satellite.press(0, 5);
         EXPECT_TRUE(isHeld());
@@ -348,9 +373,9 @@ TEST(SatelliteMap, ShowsAnotherPageWhileAButtonIsHeld)
                map.shown(SAT_DISPLAYS, group, 0) == map.at(SAT_DISPLAYS, page, 0);
     };
     EXPECT_TRUE(isShown(1, 1) && isShown(2, 2));
-    map.SetDelegation({0, 5}, true);
+    map.SetDelegation(lever, {0, 5}, true);
     EXPECT_TRUE(isShown(1, 3) && isShown(2, 4));
-    map.SetDelegation({0, 5}, false);
+    map.SetDelegation(lever, {0, 5}, false);
     EXPECT_TRUE(isShown(1, 1) && isShown(2, 2));
     EXPECT_TRUE(lever.isLit);
 
