@@ -78,10 +78,8 @@ void CSatProtIfc::SetExtButtonNum(u8 count)
 void CSatProtIfc::Release()
 {
     const int marker = shiftMarker;
-    const auto waiting = captured;
     *this = {};
     shiftMarker = marker;
-    captured = waiting;
 }
 
 // --- elements ----------------------------------------------------------------------------------------------------
@@ -134,10 +132,10 @@ void CSatProtIfc::pressLearnKey(Place key, bool isPressed)
     heldLearnKeys = 0;
     isLearning = !isLearning;
     hasChanged = true;
-    if (isLearning)
-        held.fill(std::nullopt);
-    else
-        wantsBeep = false;
+    held.fill(std::nullopt);
+    captured.fill(SatElement::NOTHING);
+    moving = {};
+    wantsBeep = false;
 }
 
 std::optional<bool> CSatProtIfc::takeLearnModeChange()
@@ -145,18 +143,29 @@ std::optional<bool> CSatProtIfc::takeLearnModeChange()
     return std::exchange(hasChanged, false) ? std::optional(isLearning) : std::nullopt;
 }
 
-// A digipot or fader that only trembles is not meant.
-static bool isTouched(SatKind kind, int value)
+void CSatProtIfc::forgetPair(SatKind kind)
+{
+    held[kind].reset();
+    captured[kind] = SatElement::NOTHING;
+}
+
+// A digipot or fader tells its way in steps, however small. One that only trembles isn't meant. True once, until the
+// operator has touched another control.
+bool CSatProtIfc::isMeant(const Moving& control, int steps)
 {
     constexpr int LEAST_STEPS = 2, LEAST_WAY = 20;
-    return std::abs(value) >= (kind == SAT_DIGIPOTS ? LEAST_STEPS : kind == SAT_FADERS ? LEAST_WAY : 1);
+    const int least = control.kind == SAT_DIGIPOTS ? LEAST_STEPS : LEAST_WAY;
+    const int before = std::exchange(moving, control) == control ? way : 0;
+    way = before + steps;
+    return std::abs(before) < least && std::abs(way) >= least;
 }
 
 void CSatProtIfc::touchHere(SatKind kind, Place place, int value)
 {
-    if (!isLearning)
+    const bool isButton = kind == SAT_BUTTONS;
+    if (!isLearning || (!isButton && !isMeant({kind, place}, value)))
         return;
-    if (!isTouched(kind, value)) {
+    if (isButton && value == 0) {
         if (held[kind])
             if (SatElement* const element = shown(kind, held[kind]->group, held[kind]->number);
                 element != nullptr && !element->hasLearned())
@@ -172,6 +181,8 @@ void CSatProtIfc::touchHere(SatKind kind, Place place, int value)
     if (!element->hasLearned() && captured[kind] != SatElement::NOTHING) {
         element->address = captured[kind];
         element->object = capturedObject;
+        if (!isButton)
+            forgetPair(kind);
     }
     wantsBeep |= element->hasLearned();
 }
@@ -179,11 +190,12 @@ void CSatProtIfc::touchHere(SatKind kind, Place place, int value)
 std::optional<CSatProtIfc::Place> CSatProtIfc::touchThere(SatKind kind, unsigned address, const TDelegation& object,
                                                           int value)
 {
+    const bool isButton = kind == SAT_BUTTONS;
     std::optional<Place> toBlank;
-    if (!isLearning)
+    if (!isLearning || (!isButton && !isMeant({kind, {}, address}, value)))
         return toBlank;
     SatElement* const element = held[kind] ? shown(kind, held[kind]->group, held[kind]->number) : nullptr;
-    if (!isTouched(kind, value)) {
+    if (isButton && value == 0) {
         captured[kind] = SatElement::NOTHING;
         if (element != nullptr && element->index == SatElement::NONE)
             element->address = SatElement::NOTHING;
@@ -193,12 +205,14 @@ std::optional<CSatProtIfc::Place> CSatProtIfc::touchThere(SatKind kind, unsigned
     } else {
         element->address = static_cast<u16>(address);
         element->object = object;
-        if (kind == SAT_BUTTONS) {
+        if (isButton) {
             element->toggle = SAT_PLAIN;
             element->subGroup[0] = element->toGroup[0] = SatElement::NONE;
         }
         wantsBeep = true;
         adoptDisplay(kind, *element, *held[kind], toBlank);
+        if (!isButton)
+            forgetPair(kind);
     }
     return toBlank;
 }

@@ -102,6 +102,14 @@ private:
     u8 shifted(u8 group, u8 page, SatElement& button, u8 number, u8 ownGroup);
     void showPage(u8 group, u8 page, const SatElement& button, u8 number, int link);
     SatElement* linked(const SatElement& button, int link, bool isHome);
+    struct Moving {  // a digipot or fader, here or there
+        SatKind kind = SAT_KINDS;
+        Place here = {};
+        unsigned there = SatElement::NOTHING;
+        bool operator==(const Moving&) const = default;
+    };
+    bool isMeant(const Moving& control, int steps);
+    void forgetPair(SatKind kind);
     void adoptDisplay(SatKind kind, const SatElement& element, Place place, std::optional<Place>& toBlank);
 
     unsigned answered = 0;  // a bit for each question
@@ -120,6 +128,8 @@ private:
     std::array<u16, SAT_KINDS> captured{SatElement::NOTHING, SatElement::NOTHING, SatElement::NOTHING,
                                         SatElement::NOTHING};  // or the control that waits for its element
     TDelegation capturedObject;
+    Moving moving;
+    int way = 0;  // that it has come
 };
 
 // The display that belongs to a key or digipot of the main panel.

@@ -392,6 +392,37 @@ TEST(SatelliteMap, ShowsAnotherPageWhileAButtonIsHeld)
     EXPECT_EQ(map.at(SAT_BUTTONS, 0, 5)->toGroup[0], SatElement::NONE);
 }
 
+// Slowly, a digipot tells each step by itself.
+TEST(SatelliteMap, LearnsDigipotsInEitherOrder)
+{
+    constexpr unsigned FIRST = 0x0200;
+    for (const bool isSlow : {false, true}) {
+        CSatProtIfc map;
+        for (const auto& [item, answer] : std::initializer_list<std::pair<char, std::vector<u8>>>{
+                 {'g', {1}}, {'b', {12}}, {'a', {4}}, {'d', {4}}, {'f', {1}}, {'w', {10, 11, 0}}})
+            map.configure(item, answer);
+        const auto turn = [&](auto touch) {
+            for (int step = 0; step < (isSlow ? 3 : 1); ++step)
+                touch(isSlow ? 1 : 3);
+        };
+        const auto turnHere = [&](u8 digipot) {
+            turn([&](int steps) { map.touchHere(SAT_DIGIPOTS, {0, digipot}, steps); });
+        };
+        const auto turnThere = [&](u8 digipot) {
+            turn([&](int steps) { map.touchThere(SAT_DIGIPOTS, FIRST + digipot, {}, steps); });
+        };
+        for (const u8 key : {10, 11})
+            map.pressLearnKey({0, key}, true);
+        for (u8 digipot = 0; digipot < 4; ++digipot) {
+            const bool isHereFirst = digipot % 3 == 0;
+            isHereFirst ? turnHere(digipot) : turnThere(digipot);
+            map.touchThere(SAT_DIGIPOTS, FIRST + 9, {}, 1);  // trembles
+            isHereFirst ? turnThere(digipot) : turnHere(digipot);
+            EXPECT_EQ(map.at(SAT_DIGIPOTS, 0, digipot)->address, FIRST + digipot) << isSlow << isHereFirst;
+        }
+    }
+}
+
 TEST(SatelliteMap, KnowsTheDisplayOfAKey)
 {
     constexpr int NONE = -1;
