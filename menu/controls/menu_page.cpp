@@ -298,8 +298,12 @@ std::string CYMMOMenu::Title() const
 void CYMMOMenu::updateDisplay()
 {
     const bool isFollowing = !WorksOnAnother();
+    const Objects before = ObjectsNow();
     for (Shown* each : m_shown)
         each->update();
+    if (ObjectsNow() != before)  // a control has led the page on: those before it look at that now
+        for (Shown* each : m_shown)
+            each->update();
     if (isFollowing)
         m_workedOn = ObjectsNow();  // what the page has gone on to by itself
     if (std::string title = Title(); title != m_title) {

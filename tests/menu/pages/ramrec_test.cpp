@@ -89,7 +89,7 @@ TEST_F(HDRecorder, PlaysAClipOnAGangOfTwo)
         mainframe.set({CD_RECORDER, 0x12}, CRamRecChannel::LoadStill, u16(0x8001));
         look();
         EXPECT_EQ(GetGang(), 1);
-        EXPECT_TRUE(hand::sees("RAM 1"));
+        EXPECT_TRUE(hand::sees("RAM 1") && hand::canTouch("Clips\nPlay")) << hand::screen();
 
         // Only pages of clips go on with the others.
         mainframe.set({CD_RECORDER, 0x12}, CRamRecChannel::LoadClip, u16(2));
