@@ -2,14 +2,24 @@
 
 #include "com/core/event_manager.h"
 #include "com/core/phases.h"
+#include "com/devices/ram_recorder.h"
 #include "com/logs/error_log.h"
 #include "com/messages/check_result.h"
 #include "com/settings/mainframe_environment.h"
+#include "com/system/system.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
 
 using T = TRamRecChannel;
+
+bool CRamRecChannel::showsStill() const
+{
+    constexpr u16 NO_CLIP = 255;
+    const T& state = record<T>();
+    return CSystem::GetInstance()->IsNorvexVO_DI() ? state.activeStill >= CRamRecCommonYhd::FIRST_STILL
+                                                   : state.activeClip == NO_CLIP;
+}
 
 // --- rows --------------------------------------------------------------------------------------------------------
 

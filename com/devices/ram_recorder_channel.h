@@ -44,6 +44,7 @@ public:
     static constexpr u8 FIRST_INSTANCE = 0x10, COUNT = 6;
     CRamRecChannel();
 
+    bool showsStill() const;  // not a clip
     int GetMaxRecordLen() const { return TBinaryTime::of(changing.maxRecordLength).Fields(); }
 
     Limits limits(const Keyword& row, int number) const override;

@@ -4,6 +4,7 @@
 #include "com/devices/ram_recorder.h"
 #include "com/effects/channel.h"
 #include "com/effects/master.h"
+#include "com/system/system.h"
 
 #include <bit>
 
@@ -27,16 +28,19 @@ u8 channelInUse(u8 me, u8 channel)
     return used == 0 || used >> (channel - FIRST) & 1 ? channel : static_cast<u8>(FIRST + std::countr_zero(used));
 }
 
-// The second recorder channel of a pair that records video with its key has no pictures of its own.
+// The second recorder channel of a pair that has video with its key has no pictures of its own. The SD mainframe pairs
+// stills alone: each channel plays its clips.
 u8 channelWithPictures(u8 channel)
 {
     constexpr u8 modes[]{CRamRecCommon::SetVideoKeyMode1, CRamRecCommon::SetVideoKeyMode2,
                          CRamRecCommon::SetVideoKeyMode3};
     constexpr int VIDEO_AND_KEY = 1;
     const int place = channel - CRamRecChannel::FIRST_INSTANCE;
-    return place % 2 == 1 && valueOf(CRamRecCommon::ADDRESS, modes[place / 2]) == VIDEO_AND_KEY
-               ? static_cast<u8>(channel - 1)
-               : channel;
+    if (place % 2 == 0 || valueOf(CRamRecCommon::ADDRESS, modes[place / 2]) != VIDEO_AND_KEY)
+        return channel;
+    const CRamRecChannel* const second = CDataBase::GetInstance()->GetEntry({CD_RECORDER, channel});
+    const bool isPaired = CSystem::GetInstance()->IsNorvexVO_DI() || (second != nullptr && second->showsStill());
+    return isPaired ? static_cast<u8>(channel - 1) : channel;
 }
 
 }  // namespace

@@ -119,10 +119,8 @@ int Images::loaded(u8 channel) const
 
 bool IsStillMode(u8 channel)
 {
-    constexpr u16 NO_CLIP = 255;
-    const TRamRecChannel* const state = stateOf(channel);
-    return state &&
-           (isHDMainframe() ? state->activeStill >= CRamRecCommonYhd::FIRST_STILL : state->activeClip == NO_CLIP);
+    const CRamRecChannel* const found = CDataBase::GetInstance()->GetEntry({CD_RECORDER, channel});
+    return found && found->showsStill();
 }
 
 // --- tables ----------------------------------------------------------------------------------------------------------

@@ -254,6 +254,16 @@ TEST_F(SDRecorder, CountsItsClipsFromOne)
         EXPECT_FALSE(hand::sees("Breakout"));
         hand::touch("Modify");
         EXPECT_FALSE(hand::sees("Bounce"));
+        hand::touch("Cancel");
+
+        // Only stills have their key on the second channel.
+        mainframe.set(CRamRecCommon::ADDRESS, CRamRecCommon::SetVideoKeyMode1, u8{1});
+        for (const char* const channel : {"RAM 1", "RAM 3", "RAM 1", "RAM 2", "OK"})
+            hand::touch(channel);
+        EXPECT_TRUE(hand::sees("RAM 2\n2\xB7\x33")) << hand::screen();
+        mainframe.takeCommands();
+        hand::touch(">");
+        EXPECT_EQ(mainframe.takeCommands(), "set RAMRECCHANNEL2 65 = 1\nset RAMRECCHANNEL3 65 = 1\n");
     });
 }
 
