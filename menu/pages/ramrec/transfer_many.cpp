@@ -145,8 +145,9 @@ private:
     void FindConflicts();
     void FindTargets();
     void Start();
-    void StartIntoRAM();
-    bool StartOutOfRAM();  // false: the operator has to look again
+    // False: the operator has to look again.
+    bool StartIntoRAM();
+    bool StartOutOfRAM();
 
     const Images images;
     const bool isToRAM;
@@ -449,31 +450,33 @@ void CYMStillClipMultiSelectDlg::Rename()
 
 void CYMStillClipMultiSelectDlg::Start()
 {
-    if (isToRAM)
-        StartIntoRAM();
-    else if (!StartOutOfRAM())
-        return;
-    eventManager->Put(ZafEventStruct(S_DLG_OK));
+    if (isToRAM ? StartIntoRAM() : StartOutOfRAM())
+        eventManager->Put(ZafEventStruct(S_DLG_OK));
 }
 
-void CYMStillClipMultiSelectDlg::StartIntoRAM()
+bool CYMStillClipMultiSelectDlg::StartIntoRAM()
 {
     CYMRamTransferHandler& queue = *CYMRamTransferHandler::GetInstance();
-    std::vector<std::pair<ServerFile, int>> all;
-    int count = 0;
+    std::vector<CYMRamTransferHandler::ToRAM> all;
+    int count = 0, replaced = 0;
     for (const int line : MarkedLines()) {
         const int place = HasPositions() ? targets.at(line) : 0;
         if (place < 0)
             continue;
-        all.emplace_back(*serverFiles::find(images, line), place);
-        count += queue.filesOf(images, all.back().first.hasKey);
+        const ServerFile& file = *serverFiles::find(images, line);
+        // What comes to a free place before the file does isn't replaced: nobody has agreed to that.
+        const bool replaces = HasPositions() && images.has(place);
+        all.push_back({images, file.name, file.name, place, images.areStills ? 1 : file.frames, replaces, file.hasKey});
+        count += queue.filesOf(images, file.hasKey);
+        replaced += replaces;
     }
+    const std::string what = std::to_string(replaced) + ' ' + images.word() + (replaced == 1 ? "" : "s");
+    if (replaced != 0 && !confirm("This overwrites " + what + " in the recorder.\nDo you want to start the transfer?"))
+        return false;
     queue.setItemCount(count);
-    // A place that was free when the operator looked isn't taken from somebody who has filled it meanwhile.
-    const bool overwrites = mode == TM_OVERWRITE;
-    for (const auto& [file, place] : all)
-        queue.PutToRAM(
-            {images, file.name, file.name, place, images.areStills ? 1 : file.frames, overwrites, file.hasKey});
+    for (const auto& transfer : all)
+        queue.PutToRAM(transfer);
+    return true;
 }
 
 bool CYMStillClipMultiSelectDlg::StartOutOfRAM()
