@@ -4,6 +4,7 @@
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "panel/areas/positioner/positioner.h"
+#include "panel/hardware/hardware.h"
 
 // The more the other axes are deflected, the less a hand means by a little of this one.
 static int restOf(const std::array<s16, AXES>& deflection, int axis)
@@ -59,7 +60,8 @@ void CTrackballGroup::joystickTask()
             semTake(section.semBDeflected, WAIT_FOREVER);
         }
         const ModelLock model;
-        if (operationPhase == OP_NORMAL && section.IsGroupEnabled())
+        if (operationPhase == OP_NORMAL && section.IsGroupEnabled() &&
+            CControlpanelHardware::GetInstance()->IsUserMode())
             section.followJoystick();
         else
             section.deflection = {};  // nobody hears when it is let go

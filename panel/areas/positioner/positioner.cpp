@@ -232,11 +232,13 @@ static Lamp isLockOn(const Place& place)
 static Command CmdFunc_CTR(const Place& place)
 {
     enum Free : u8 { BOTH, ONLY_H, ONLY_V };
-    const u8 centre = isTarget(place.delegation) ? target(place.delegation).centre : 0;
-    const bool h = !isLocked(AXIS_X), v = !isLocked(AXIS_Y);
+    if (!isTarget(place.delegation))
+        return {};
+    const Target& one = target(place.delegation);
+    const bool h = !isLocked(AXIS_X), v = !isLocked(AXIS_Y), isFree = h || (v && one.keywords[AXIS_Y] != 0);
     if (isEffect(place.delegation))
-        return set(centre, effectParameter(place.delegation).centreCode);
-    return centre != 0 && (h || v) ? set(centre, h && v ? BOTH : h ? ONLY_H : ONLY_V) : Command{};
+        return set(one.centre, effectParameter(place.delegation).centreCode);
+    return one.centre != 0 && isFree ? set(one.centre, h && v ? BOTH : h ? ONLY_H : ONLY_V) : Command{};
 }
 
 static Lamp isDark(const Place&) { return Dark; }

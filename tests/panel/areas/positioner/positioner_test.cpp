@@ -6,6 +6,7 @@
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/positioner/positioner.h"
+#include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
@@ -71,6 +72,7 @@ TEST_P(Joystick, KeepsTheNumbersOfItsTargets)
 
 TEST_P(Positioner, MovesAWipe)
 {
+    constexpr int VIDEO_STORE = 95;
     work([&](peer::Mainframe& mainframe) {
         choose(0);
         look();
@@ -87,6 +89,10 @@ TEST_P(Positioner, MovesAWipe)
         EXPECT_EQ(mainframe.takeCommands(), "");
         press(CENTRE);
         EXPECT_EQ(mainframe.takeCommands(), "set ME1_WIPE1 22 = 02\n") << "only up and down is free";
+        choose(VIDEO_STORE);
+        press(CENTRE);
+        EXPECT_EQ(mainframe.takeCommands(), "") << "it moves in the locked direction alone";
+        choose(0);
         press(V_LOCK);
         press(CENTRE);
         EXPECT_EQ(mainframe.takeCommands(), "");
@@ -254,5 +260,12 @@ TEST_P(Joystick, MovesFasterTheFurtherItIsPushed)
         mainframe.plug(true);
         EXPECT_TRUE(mainframe.waitForPanel(MINUTE));
         EXPECT_EQ(movedIn(200), 0) << "let go while the mainframe was away";
+
+        auto& hardware = *CControlpanelHardware::GetInstance();
+        move(0x5701, MIDDLE + 1500);
+        hardware.SetTestMode(CControlpanelHardware::DISPLAY_TEST);
+        move(0x5701, MIDDLE);
+        hardware.SetTestMode(CControlpanelHardware::USER_MODE);
+        EXPECT_EQ(movedIn(200), 0) << "let go in the test mode";
     });
 }
