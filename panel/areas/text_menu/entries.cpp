@@ -365,7 +365,9 @@ constexpr Entry::Own DSK_KEYS{
                  static_cast<u8>(value));
         },
 };
-constexpr Entry::Own SHIFTABLE{.value = [](int) { return int{panelState().IsKeyPPDelShiftable()}; }};
+
+// The other panels always have a second level, or never.
+constexpr Entry::Own SHIFTABLE{.count = [] { return int{!panelKeys().has.shiftedKeyers && !isNorvexPanel()}; }};
 
 using E = CMpCpEnvironment;
 

@@ -209,6 +209,7 @@ static void enter(Pad&, const Touch&)
         return;
     default:
         taken = {heldValue(entry), ticksUp()};
+        isCleared = false;
         if (row.own.send != nullptr)
             row.own.send(entry.number, value);
         else

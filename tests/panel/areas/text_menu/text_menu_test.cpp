@@ -165,7 +165,9 @@ TEST_P(TextMenu, KeepsWhatASatelliteHasLearned)
             press(Pad::BANK);
         type({7, Pad::ENTER});
         EXPECT_EQ(line(), "RSatLoadUser:ERR") << "there is none yet";
-        type({Pad::BANK, 7, Pad::ENTER});
+        type({Pad::BANK, Pad::CLEAR, Pad::ENTER});
+        EXPECT_EQ(line(), "RSatSaveUser: OK");
+        type({7, Pad::ENTER});
         EXPECT_EQ(line(), "RSatSaveUser: OK");
         type({Pad::STORE, 7, Pad::ENTER});
         EXPECT_EQ(line(), "RSatLoadUser: OK");
@@ -250,9 +252,10 @@ TEST_P(TextMenu, TakesAgainWhatItShows)
                 if (std::ranges::any_of(OTHERS, [now = line()](const char* other) { return now.starts_with(other); }))
                     continue;
                 for (int value = 0; value < VALUES; ++value) {
-                    const std::string entry = line().substr(0, line().find(':'));
+                    const std::string shown = line(), entry = shown.substr(0, shown.find(':'));
                     press(entry.starts_with("RSat") ? value + 1 : Pad::DURATION_KEY);
                     const std::string chosen = line();
+                    EXPECT_TRUE(chosen != shown || isLit(padKey(Pad::ENTER))) << shown << " doesn't change at once";
                     mainframe.takeCommands();
                     press(Pad::ENTER);
                     taskDelay(TICKS_TO_CHANGE);
