@@ -10,12 +10,14 @@
 // --- sources -------------------------------------------------------------------------------------------------------
 
 // While the menu assigns inputs, it is told of the key: its place among those of the panel, counted from 1 over all
-// levels.
+// levels. Those for M/Es have no input to assign.
 static bool assignInput(const CXBarGroup& section, const Touch& touch)
 {
     const TPanelStatic& now = panelState().now;
-    if (now.inputAssignmentActive == 0 || touch.index >= CXBarGroup::KEYS || CXBarGroup::memories.has(touch.delegation))
+    if (now.inputAssignmentActive == 0 || CXBarGroup::memories.has(touch.delegation))
         return false;
+    if (touch.index >= CXBarGroup::KEYS)
+        return true;
     constexpr TCmdDestObj ASSIGNMENT = CAssign::ADDRESS;
     const int keys = panelKeys().sources, level = touch.delegation % CXBarGroup::LEVELS;
     constexpr u8 ALL_BUSES = 0xFF;

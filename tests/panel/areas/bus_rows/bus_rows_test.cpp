@@ -25,7 +25,7 @@
 namespace {
 
 constexpr int PROGRAM = 0x00, PRESET = 0x40, KEYER_1 = 0x80, KEYER_2 = 0xC0;
-constexpr int SECOND = 0xEA, THIRD = 0xEB;
+constexpr int SECOND = 0xEA, THIRD = 0xEB, OUTPUT_OF_ME = 0x21;
 
 class BusRows : public PanelStory, public testing::WithParamInterface<int> {
 protected:
@@ -325,10 +325,11 @@ TEST_P(MainBuses, ShiftEachRowWithItsOwnKeys)
         release(key(PROGRAM, 31));
         EXPECT_FALSE(isLit(key(PROGRAM, 30)) || isLit(key(PROGRAM, 31)));
 
-        // Where rows always fall back to the first level, a source of another one shows there, and its shift key.
+        // Where rows always fall back to the first level, the shift key tells where the source lies.
         likes.momentaryMode = BACK_TO_FIRST;
         look();
-        EXPECT_TRUE(isLit(key(PROGRAM, 24)) && isLit(key(PROGRAM, 30)));
+        EXPECT_TRUE(isLit(key(PROGRAM, 30)));
+        EXPECT_FALSE(isLit(key(PROGRAM, 24))) << "it selects another one there";
     });
 }
 
@@ -435,6 +436,7 @@ TEST_P(BusRows, TellTheMenuWhichKeyGetsAnInput)
         panelState().now.inputAssignmentCurrentInput = 3;
         press(key(SECOND));
         press(key(PROGRAM, 20));
+        press(key(PROGRAM, OUTPUT_OF_ME));
         EXPECT_EQ(input(20, 1), 3);
         EXPECT_EQ(input(20, 0) == 3, false);
         panelState().now.inputAssignmentActive = 0;
