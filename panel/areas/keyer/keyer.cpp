@@ -293,13 +293,16 @@ void followKeyMode(TCmdDestObj keyer)
             section->selectChroma(section->GetDelegationFromCdCo({keyer.cd, keyer.co}), false);
 }
 
+// Beside a mainframe with a recorder, what would be the sides of the selectivity belongs to masks and shadows.
 CKeyGroup::DigipotMode CKeyGroup::digipotMode(const Place& place) const
 {
     const TCmdDestObj keyer = place.object.address();
     const auto linear = [keyer](u8 kw) { return valueOf(keyer, kw) != 0 ? CLEANUP_AND_DENSITY : CLIP_AND_GAIN; };
     switch (valueOf(keyer, CKey::KeyMode)) {
     case CKey::CHROMA_KEY:
-        return selectsChroma(place) ? SELECTIVITY : linear(CKey::CDChromaKey);
+        return !selectsChroma(place)                  ? linear(CKey::CDChromaKey)
+               : CSystem::GetInstance()->IsNorvexMF() ? CHROMA_ALONE
+                                                      : SELECTIVITY;
     case CKey::LUMINANCE_KEY:
         return linear(CKey::CDLuminanceKey);
     case CKey::ADDITIVE_KEY:

@@ -61,7 +61,7 @@ public:
 
     // --- digipots ---
 
-    enum DigipotMode { CLIP_AND_GAIN, CLEANUP_AND_DENSITY, SELECTIVITY, PATTERN_SIZE, OPACITY, NOTHING };
+    enum DigipotMode { CLIP_AND_GAIN, CLEANUP_AND_DENSITY, SELECTIVITY, CHROMA_ALONE, PATTERN_SIZE, OPACITY, NOTHING };
     DigipotMode digipotMode(const Place& place) const;
     bool selectsChroma(const Place& place) const;
     void selectChroma(int delegation, bool on) { chromaSelect.at(static_cast<unsigned>(delegation)) = on; }

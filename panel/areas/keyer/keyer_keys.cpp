@@ -32,11 +32,12 @@ static bool isNorvex() { return CSystem::GetInstance()->IsNorvexMF(); }
 
 namespace {
 
+// The keyers outside have no pages.
 void open(const Touch& touch, SidePanelMenu menu, int page = -1, int part = -1)
 {
     const auto [cd, co] = touch.object.address();
     CAutoDelegation::DelegateToSidepanel({cd, co}, menu);
-    if (page >= 0)
+    if (page >= 0 && !isExternal(touch))
         CAutoDelegation::DelegateToYMenu({cd, co, page, part});
 }
 

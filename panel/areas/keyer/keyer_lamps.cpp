@@ -52,8 +52,9 @@ static bool isInverted(const Place& place)
 
 static bool isMasked(const Place& place)  // argument: which mask
 {
-    const bool hasMask =
-        isExternal(place) || Range(CKey::CHROMA_KEY, CKey::ADDITIVE_KEY).has(valueAt(place, CKey::KeyMode));
+    const bool hasMask = isExternal(place)
+                             ? place.number == Section::MASK_ON
+                             : Range(CKey::CHROMA_KEY, CKey::ADDITIVE_KEY).has(valueAt(place, CKey::KeyMode));
     return hasMask && valueAt(place, static_cast<u8>(place.argument)) != 0;
 }
 
@@ -180,8 +181,8 @@ static u8 keywordFor(const Place& place, int additive)
 static Command CmdFunc_Opacity(const Section& section, const Place& place)
 {
     const Section::DigipotMode mode = section.digipotMode(place);
-    return mode == Section::NOTHING ? Command{}
-                                    : increment(mode == Section::SELECTIVITY ? CKey::SelChroma : CKey::KeyOpacity);
+    const bool isSelectivity = mode == Section::SELECTIVITY || mode == Section::CHROMA_ALONE;
+    return mode == Section::NOTHING ? Command{} : increment(isSelectivity ? CKey::SelChroma : CKey::KeyOpacity);
 }
 
 static Command CmdFunc_Gain(const Section& section, const Place& place)
@@ -229,9 +230,9 @@ static Command CmdFunc_Clip(const Section& section, const Place& place)
 // On the display above it as well.
 static Cell digipotName(const Section& section, const Place& place)
 {
-    constexpr std::string_view NAMES[][3] = {{"OPAC", "GAIN", "CLIP"}, {"OPAC", "DENS", "CLEA"},
-                                             {"SELC", "SELL", "SELR"}, {"OPAC", "    ", "SIZE"},
-                                             {"OPAC", "    ", "    "}, {"    ", "    ", "    "}};
+    constexpr std::string_view NAMES[][3] = {
+        {"OPAC", "GAIN", "CLIP"}, {"OPAC", "DENS", "CLEA"}, {"SELC", "SELL", "SELR"}, {"SELC", "    ", "    "},
+        {"OPAC", "    ", "SIZE"}, {"OPAC", "    ", "    "}, {"    ", "    ", "    "}};
     return panelState().now.digipotGroupEnabled[section.row] != 0
                ? cellOf(NAMES[section.digipotMode(place)][place.number])
                : DASHES;

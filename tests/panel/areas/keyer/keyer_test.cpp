@@ -84,6 +84,24 @@ TEST_P(Keyers, SelectAColourUntilTheModeChanges)
     });
 }
 
+// Beside a mainframe with a recorder, the values of the other two belong to masks and shadows.
+TEST_P(Keyers, SelectAColourWithOneDigipot)
+{
+    setup.type = 0x84;
+    begin([&](peer::Mainframe& mainframe) {
+        press(ROW_3 + Section::CHROMA);
+        look();
+        press(ROW_3 + Section::CHROMA_SELECT);
+        look();
+        EXPECT_EQ(text(ROW_3) + text(ROW_3 + 1) + text(ROW_3 + 2), "SELC        ");
+        mainframe.takeCommands();
+        for (const int digipot : {0, 1, 2})
+            turn(static_cast<Address>(ROW_3 + digipot), 1);
+        look();
+        EXPECT_EQ(mainframe.takeCommands(), "step slowly ME1_KEY2 52 by 1\n");
+    });
+}
+
 // The key bus ends the splitting, although its key is still held.
 struct KeyersOfARow : PanelStory {
     KeyersOfARow() : PanelStory(16) {}
@@ -274,6 +292,21 @@ TEST_P(KeyersOfTheMenu, TakeThePagesAlongToAnotherMe)
         panelState().application->meDelEnableMask = ~MENU_TO_ME_2;
         EXPECT_TRUE(CMpControlPanel::find()->CheckMEDelegation());
         expectPages(CD_PP);
+    });
+}
+
+// The touch screen has no pages for it.
+TEST_P(KeyersOfTheMenu, MayLieOutside)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address ROW = 0x0200, OUTSIDE = ROW + 0x19;
+        press(OUTSIDE);
+        for (const int key : {Section::MASK_ON, Section::LUMINANCE, Section::ADDITIVE, Section::PRIORITY})
+            press(static_cast<Address>(ROW + key));
+        look();
+        EXPECT_EQ(CAutoDelegation::GetAndResetYMenuDelegation().id, -1);
+        EXPECT_TRUE(isLit(ROW + Section::MASK_ON));
+        EXPECT_FALSE(isLit(ROW + Section::FORCE_MASK)) << "it has one mask";
     });
 }
 
