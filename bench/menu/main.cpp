@@ -6,6 +6,7 @@
 #include "platform/io/device.h"
 #include "platform/kernel/host.h"
 #include "tests/com/core/all_objects.h"
+#include "tests/places.h"
 
 #include <filesystem>
 

@@ -2,6 +2,7 @@
 #include "frameworkStep2/information.h"
 #include "frameworkStep2/timecode.h"
 #include "tests/frameworkStep2/services.h"
+#include "tests/places.h"
 
 #include <fstream>
 

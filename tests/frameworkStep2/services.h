@@ -5,6 +5,7 @@
 #include "tests/frameworkStep2/environment.h"
 #include "tests/frameworkStep2/line.h"
 #include "tests/frameworkStep2/panel_end.h"
+#include "tests/places.h"
 
 namespace fs = std::filesystem;
 

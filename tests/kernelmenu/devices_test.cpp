@@ -7,6 +7,7 @@
 #include "platform/toolkit/application.h"
 #include "tests/installation/installation_test.h"
 #include "tests/menu/hand.h"
+#include "tests/places.h"
 #include "tests/setting.h"
 
 #include <random>

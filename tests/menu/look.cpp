@@ -1,6 +1,7 @@
 #include "tests/menu/look.h"
 
 #include "platform/graphics/screen.h"
+#include "tests/places.h"
 
 #include <cairo.h>
 #include <cstdlib>
@@ -48,7 +49,7 @@ int difference(const screen::Picture& a, const screen::Picture& b, int left, int
 
 bool looksLike(const std::string& name, std::string& text)
 {
-    const screen::Picture shown = screen::picture(), wanted = load(LOOKS "/" + name + ".png");
+    const screen::Picture shown = screen::picture(), wanted = load(std::string(LOOKS) + "/" + name + ".png");
     int worst = 0;
     if (wanted.rgb.size() == shown.rgb.size())
         for (int y = 0; y < shown.height; y += FIELD)
@@ -62,6 +63,6 @@ bool looksLike(const std::string& name, std::string& text)
     const std::string file = std::filesystem::absolute(name + ".png").string();
     screen::save(shown, file);
     text += (text.empty() ? "there is no picture to compare with" : "") + std::string("; the present look is ") + file +
-            ", which takes its place in " LOOKS " when it is right";
+            ", which takes its place in " + LOOKS + " when it is right";
     return false;
 }

@@ -6,6 +6,7 @@
 #include "platform/io/device.h"
 #include "platform/kernel/host.h"
 #include "platform/toolkit/application.h"
+#include "tests/places.h"
 
 #include <cstdlib>
 #include <fcntl.h>

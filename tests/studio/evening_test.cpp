@@ -24,6 +24,7 @@
 #include "tests/menu/hand.h"
 #include "tests/panel/random_hands.h"
 #include "tests/panel/values.h"
+#include "tests/places.h"
 #include "tests/studio/error_log.h"
 #include "tests/studio/outliving.h"
 #include "tests/studio/production.h"

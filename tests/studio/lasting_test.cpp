@@ -22,6 +22,7 @@
 #include "tests/menu/hand.h"
 #include "tests/panel/random_hands.h"
 #include "tests/panel/values.h"
+#include "tests/places.h"
 #include "tests/studio/outliving.h"
 #include "tests/studio/production.h"
 

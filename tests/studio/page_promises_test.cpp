@@ -32,6 +32,7 @@
 #include "tests/menu/hand.h"
 #include "tests/menu/pages/rows.h"
 #include "tests/panel/random_hands.h"
+#include "tests/places.h"
 
 #include <regex>
 #include <set>

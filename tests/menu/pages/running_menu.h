@@ -6,6 +6,7 @@
 #include "menu/pages/home/home.h"
 #include "tests/menu/hand.h"
 #include "tests/panel/running_panel.h"
+#include "tests/places.h"
 
 #include <fstream>
 #include <sstream>

@@ -10,6 +10,7 @@
 #include "peers/devices/device.h"
 #include "tests/frameworkStep2/line.h"
 #include "tests/panel/story.h"
+#include "tests/places.h"
 
 namespace {
 
