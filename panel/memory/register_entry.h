@@ -69,7 +69,7 @@ private:
     template <class... Values>
     void send(SendOptions way, EArgClass how, u8 kw, const Values&... values)
     {
-        if (kw != CMemo::Select && kw != CMemo::AutoTime)  // which go out with each digit, and change nothing else
+        if (kw != CMemo::Select && kw != CMemo::AutoTime && kw != CMemo::DeleteProtect)  // which exchange no entry
             expectAnswer();
         CCommandSender().Send(way, how, address, kw, values...);
     }

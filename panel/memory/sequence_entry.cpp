@@ -68,17 +68,15 @@ bool RegisterEntry::isInSequence() const
     return (last >= EDITING && last <= ATL_EDITING) || last == CANCEL_CONFIRM || last >= LEAVE_CONFIRM;
 }
 
-// The keypad edits as long as the mainframe does.
+// The keypad edits as long as the mainframe does. What is typed meanwhile goes on when the mainframe only says so again.
 void RegisterEntry::followEdit(u8 kw)
 {
     constexpr int AROUND_CURSOR = 4;
-    const bool wasEditing = isInSequence();
-    if (kw == 0 || kw == CMemo::Operation) {
-        const State next = rest();
-        if (next != IDLE || wasEditing) {
-            go(next);
-            beginNumber();  // a value that was begun is gone
-        }
+    const bool wasEditing = isInSequence(), isTyping = !isAtRest() && (wasEditing || last == DURATION);
+    const State next = rest();
+    if ((kw == 0 || kw == CMemo::Operation) && (next == IDLE ? wasEditing : !isTyping)) {
+        go(next);
+        beginNumber();
         if (next == EDITING && !wasEditing)
             memory().requestSteps(0, AROUND_CURSOR);
     }
@@ -315,23 +313,20 @@ void RegisterEntry::clearValue(int)
     time = {};
 }
 
-// Without such a step at the cursor there is nothing to type.
+// The step may not be told yet, or there is none: then the digits that follow are still meant for its value, and not for
+// the sequence.
 void RegisterEntry::beginHold()
 {
     const auto& frame = memory().stepAt(keyframe());
-    if (frame.seqObjType == NO_STEP)
-        return;
     beginValue(HOLD_TIME, 4, static_cast<int>(frame.seqObjType == HOLD_STEP ? frame.duration : frame.holdTime));
 }
 void RegisterEntry::beginStepDuration()
 {
-    if (transition() >= 0)
-        beginValue(STEP_DURATION, 4, static_cast<int>(memory().stepAt(transition()).duration));
+    beginValue(STEP_DURATION, 4, static_cast<int>(memory().stepAt(transition()).duration));
 }
 void RegisterEntry::beginType()
 {
-    if (transition() >= 0)
-        beginValue(STEP_TYPE, 0, std::max<int>(memory().stepAt(transition()).seqObjType, LINEAR_STEP));
+    beginValue(STEP_TYPE, 0, std::max<int>(memory().stepAt(transition()).seqObjType, LINEAR_STEP));
 }
 
 void RegisterEntry::takeStep(int)

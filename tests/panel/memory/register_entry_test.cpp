@@ -308,15 +308,36 @@ TEST_F(KeypadCells, InsertNothingWithABankThatWasHeldLong)
     });
 }
 
-TEST_F(KeypadCells, TakeNoValueForAStepThatIsNotThere)
+// The digits of its value are no functions of the sequence.
+TEST_F(KeypadCells, TakeTheValueOfAStepThatIsNotThereYet)
 {
     work([&](peer::Mainframe& mainframe) {
         listen(mainframe);
         for (const int digit : {4, 5, 6}) {
             bring(Entry::EDITING, STANDARD);
             setMode(CMemo::EDIT, 7);  // at the end
-            entry().press(Entry::DIGIT, digit);
+            takeSent();
+            for (const int each : {digit, 0, 0, 2, 5})
+                entry().press(Entry::DIGIT, each);
+            if (digit == 6)
+                type({Entry::ENTER});
             EXPECT_EQ(entry().state(), Entry::EDITING) << digit;
+            EXPECT_EQ(takeSent(), "") << digit;
+        }
+    });
+}
+
+TEST_F(KeypadCells, GoOnWithAValueWhenTheMainframeTellsAgainThatItEdits)
+{
+    work([&](peer::Mainframe& mainframe) {
+        listen(mainframe);
+        for (const Entry::Key key : {Entry::DIGIT, Entry::TIME}) {
+            bring(Entry::EDITING, STANDARD);
+            entry().press(key, 4);
+            const Entry::State opened = entry().state();
+            setMode(CMemo::EDIT);
+            EXPECT_EQ(entry().state(), opened);
+            EXPECT_NE(entry().state(), Entry::EDITING);
         }
     });
 }
