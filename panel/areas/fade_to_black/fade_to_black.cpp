@@ -16,9 +16,7 @@ bool enterFadeDuration(u8 me)
     constexpr unsigned SECOND_DSK = electronics::addressOf(electronics::DSK, CDskTransiGroup::SHIFT);
     CExtraGroup* const asking =
         panelRouter().IsButtonPressed(SECOND_DSK) ? CExtraGroup::GetInstance(0) : CExtraGroup::thatAsks();
-    if (asking != nullptr)
-        asking->SetTransDur(CExtraGroup::durationOf(me, VC_FTB));
-    return asking != nullptr;
+    return CExtraGroup::answer(CExtraGroup::durationOf(me, VC_FTB), asking);
 }
 
 Command toBlack(u8 me, FadeKey how)

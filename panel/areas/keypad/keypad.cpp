@@ -174,6 +174,15 @@ CExtraGroup* CExtraGroup::thatAsks()
     return hasMenuPanel() && asking != keypads.end() ? *asking : nullptr;
 }
 
+bool CExtraGroup::answer(u8 timed, CExtraGroup* asking)
+{
+    if (asking == nullptr)
+        return false;
+    asking->SetTransDur(NO_DURATION);
+    asking->SetTransDur(timed);
+    return true;
+}
+
 // --- what a mode works on --------------------------------------------------------------------------------------------
 
 TDelegation CExtraGroup::GetCdCoFromDelegation(int delegation, u8 me) const

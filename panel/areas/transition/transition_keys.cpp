@@ -195,14 +195,11 @@ Press enterDuration(Section& section, const Touch& touch)
 {
     if (section.isCut(touch))
         return goesOn;
-    if (Pad& keypad = keypadOf(section); keypad.mode() == Pad::DURATION) {
+    if (Pad::answer(Pad::durationOf(section.GetMyCD(), 0)))
+        return isTaken;
+    if (Pad& keypad = keypadOf(section); keypad.mode() == Pad::DURATION)
         keypad.SetTransDur(Pad::NO_DURATION);
-        return goesOn;
-    }
-    Pad* const asking = Pad::thatAsks();
-    if (asking != nullptr)
-        asking->SetTransDur(Pad::durationOf(section.GetMyCD(), 0));
-    return asking != nullptr ? isTaken : goesOn;
+    return goesOn;
 }
 
 void afterCutAuto(Section& section, const Touch& touch)
@@ -378,11 +375,8 @@ int keyerComponent(int function, int first, int fourth)
 
 Press enterKeyerDuration(Section& section, const Touch& touch)
 {
-    Pad* const asking = Pad::thatAsks();
-    if (asking != nullptr)
-        asking->SetTransDur(
-            Pad::durationOf(section.GetMyCD(), keyerComponent(functionOf(touch), Section::AK1, Section::AK4)));
-    return asking != nullptr ? isTaken : goesOn;
+    const int component = keyerComponent(functionOf(touch), Section::AK1, Section::AK4);
+    return Pad::answer(Pad::durationOf(section.GetMyCD(), component)) ? isTaken : goesOn;
 }
 Command fadeKeyer(const Place& place)
 {

@@ -188,6 +188,24 @@ TEST_P(OnlyKeypad, KeepsADurationWhileTheRowShowsItsMe)
     });
 }
 
+// A keypad's own duration key asks whose duration it shall be, whatever is open.
+TEST_F(KeypadInEachRow, AsksForADurationAnew)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr Address AUTO = 0x0110, OF_KEYER = 0x0161;
+        for (const Address key : {AUTO, AUTO, OF_KEYER, OF_KEYER, AUTO}) {
+            hold(padKey(Pad::DURATION_KEY));
+            press(key);
+            release(padKey(Pad::DURATION_KEY));
+            EXPECT_EQ(line().substr(0, 11), key == AUTO ? "TD P/P AUTO" : "TD P/P DSK1");
+            type({2, 5});
+            const std::string component = key == AUTO ? "0" : "3";
+            EXPECT_EQ(mainframe.takeCommands(),
+                      "set PP_TRANSI 10[" + component + "] = 2\nset PP_TRANSI 10[" + component + "] = 25\n");
+        }
+    });
+}
+
 // The panel takes one pause at a time. Asked for on another row, the entry ends where it is open.
 TEST_F(KeypadInEachRow, KeepsItsModeWhenThePauseOfAnotherRowEnds)
 {
