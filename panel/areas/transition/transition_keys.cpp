@@ -350,11 +350,10 @@ Press chooseOtherwise(Section& section, const Touch& touch)
 
 // --- other functions -------------------------------------------------------------------------------------------------
 
-// Where the lever stands now.
+// How far the transition has come, from whichever end the lever started.
 void setLimit(Section& section, const Touch&)
 {
-    const TCmdDestObj transition = transitionOf(section);
-    send(set(CTransi::Limit, static_cast<s16>(valueOf(transition, CTransi::Fader))).to(transition), 1);
+    send(set(CTransi::Limit, section.state().transition).to(transitionOf(section)), 1);
 }
 
 Command triggerOutput(const Place& place)

@@ -8,6 +8,8 @@
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 
+#include <algorithm>
+
 namespace {
 
 using Section = CTransiGroup;
@@ -53,6 +55,28 @@ TEST_P(Transitions, CutFadeAndFollowTheLever)
         panelState().chosen.faderActive[0] = 0;
         move(0x0100, 3000);
         EXPECT_EQ(mainframe.takeCommands(), "");
+    });
+}
+
+// From whichever end the lever comes.
+TEST_P(Transitions, AreLimitedToWhereTheyStand)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address LIMIT_SET = 0x0100, LEVER = 0x0100;
+        constexpr int END = 4095, STEP = END / 16, QUARTER = END / 4;
+        auto limitAt = [&, now = 0](int position) mutable {
+            for (; now != position; now += std::clamp(position - now, -STEP, STEP))
+                move(LEVER, now);
+            move(LEVER, now);
+            look();
+            press(LIMIT_SET);
+            look();
+            return state().limit * 100 / VC_AMOUNT_MAX;
+        };
+        EXPECT_NEAR(limitAt(QUARTER), 25, 10);
+        EXPECT_NEAR(limitAt(3 * QUARTER), 75, 10);
+        EXPECT_EQ(limitAt(END), 0) << "it is over";
+        EXPECT_NEAR(limitAt(3 * QUARTER), 25, 10) << "of the next one";
     });
 }
 
