@@ -30,15 +30,17 @@ void DelegateME(int row, u8 me)
         keyers->settle();
 }
 
-// What was begun for the M/E that the row showed before. A keypad may serve several rows, each with an M/E of its own.
+// What was begun for the M/E that the row showed before. A keypad may serve several rows, each with an M/E of its own, and
+// a duration stays open whatever M/E the menu turns to.
 static void leaveME(int row, int me)
 {
+    const bool isOfMenu = row == MENU_PANEL;
     const auto durationOf = [me](const CExtraGroup& keypad) {
         return keypad.mode() == CExtraGroup::DURATION && panelState().chosen.transDuration[keypad.row] >> 4 == me;
     };
-    if (CExtraGroup* const keypad = CExtraGroup::GetInstance(keypadRow(row)); keypad != nullptr && durationOf(*keypad))
+    CExtraGroup* const keypad = isOfMenu ? nullptr : CExtraGroup::GetInstance(keypadRow(row));
+    if (keypad != nullptr && durationOf(*keypad))
         keypad->SetTransDur(CExtraGroup::NO_DURATION);
-    const bool isOfMenu = row == MENU_PANEL;
     CKeyGroup* const keyers =
         panelKeys().has.keyerOfMenu == isOfMenu ? CKeyGroup::GetInstance(isOfMenu ? 0 : row) : nullptr;
     if (keyers != nullptr)

@@ -115,9 +115,8 @@ TEST_F(RegistersOfTheMenuPanel, AreThoseOfItsMe)
         EXPECT_EQ(Pad::GetInstance(0)->GetMyCD(), CD_ME2) << "whatever the first row shows";
 
         Pad::GetInstance(0)->SetTransDur(Pad::durationOf(CD_ME2, 0));
-        EXPECT_EQ(Pad::GetInstance(0)->mode(), Pad::DURATION);
         CAutoDelegation::DelegateToYMenu({CD_ME1});
-        EXPECT_EQ(Pad::GetInstance(0)->mode(), Pad::ME_MEMORY) << "the duration was that of M/E 2";
+        EXPECT_EQ(Pad::GetInstance(0)->mode(), Pad::DURATION) << "it is that of M/E 2 still";
     });
 }
 
