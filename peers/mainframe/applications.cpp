@@ -322,12 +322,11 @@ bool takeState(Mainframe& mainframe, std::string state)
             settings.push_back(record);
     const auto passAll = [&](Archive::Reading how) {
         return std::ranges::all_of(Remembered::all(), [&](const Remembered* part) {
-            const auto found = remembered.find(part->number);  // an older application may lack it
-            if (found == remembered.end())
-                return true;
-            Archive archive(found->second, how);
+            const auto found = remembered.find(part->number);
+            const bool isOlder = found == remembered.end();  // such an application has nothing of it
+            Archive archive(isOlder ? std::span<const u8>() : found->second, how);
             part->pass(mainframe, archive);
-            return archive.isWhole();
+            return isOlder || archive.isWhole();
         });
     };
     if (contents.empty() || settings.size() != contents.size() || !passAll(Archive::onTrial))

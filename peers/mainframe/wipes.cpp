@@ -1,6 +1,8 @@
 // The wipe generators. What they are set to can be kept under a number and a name, for all of them.
 
+#include "com/core/text.h"
 #include "com/model/wipe.h"
+#include "peers/mainframe/archive.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/whole_objects.h"
 
@@ -8,7 +10,7 @@ namespace peer {
 
 struct UserWipes {
     struct {
-        std::string name;
+        std::array<u8, 21> name{};
         Bytes settings;
     } all[31];
 };
@@ -26,17 +28,31 @@ static void tellName(const Mainframe& mainframe, std::size_t number)
     std::array<u8, 32> bytes;
     Writer data(bytes);
     data.put(static_cast<u8>(number));
-    data.putText(mainframe.own<UserWipes>().all[number].name);
+    data.putText(textIn(mainframe.own<UserWipes>().all[number].name));
     mainframe.tell(first, CWipe::UserWipeName, data.written());
 }
 
+// Also where there is none: a panel may know one of another application.
 static void tellNames(const Mainframe& mainframe)
 {
     for (std::size_t number = 1; number < std::size(UserWipes().all); ++number)
-        if (!mainframe.own<UserWipes>().all[number].name.empty())
-            tellName(mainframe, number);
+        tellName(mainframe, number);
 }
 static const Greeting names(tellNames);
+
+static void passWipes(Mainframe& mainframe, Archive& archive)
+{
+    UserWipes wipes = mainframe.own<UserWipes>();
+    for (auto& [name, settings] : wipes.all) {
+        archive.pass(name);
+        archive.pass(settings);
+    }
+    if (!archive.replaces)
+        return;
+    mainframe.own<UserWipes>() = wipes;
+    tellNames(mainframe);
+}
+static const Remembered userWipes(4, passWipes);
 
 static bool store(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
@@ -46,10 +62,9 @@ static bool store(Mainframe& mainframe, const CVideoObjectMsg& msg)
 
 static bool name(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    constexpr std::size_t LONGEST = 20;
     Reader data(msg.data);
     data.take<u8>();
-    mainframe.own<UserWipes>().all[numberOf(msg)].name = data.takeText().substr(0, LONGEST);
+    storeText(mainframe.own<UserWipes>().all[numberOf(msg)].name, data.takeText());
     tellName(mainframe, numberOf(msg));
     return true;
 }

@@ -30,6 +30,7 @@
 #include "peers/mainframe/applications.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/memories.h"
+#include "panel/state/panel_state.h"
 #include "tests/panel/running_panel.h"
 
 namespace {
@@ -887,12 +888,23 @@ TEST_F(RunningPanel, FindsTheRegistersOfALoadedApplication)
         const auto say = [](TCmdDestObj object, u8 kw, u8 number) { ::say({object, kw, EVENT, {number}}); };
         say(MEMORY, CMemo::StoreSnapshot, REGISTER);
         say(EFFECTS, CTEMaster::Store, REGISTER);
+        const auto nameWipe = [](const char* name) {
+            ::say({WIPE, CWipe::UserWipeName, SET, {REGISTER, 4, u8(name[0]), u8(name[1]), u8(name[2]), u8(name[3])}});
+        };
+        ask({WIPE, CWipe::Softness, SET, {77, 0}, WIPE, CWipe::Softness, 77});
+        say(WIPE, CWipe::StoreUserWipe, REGISTER);
+        nameWipe("Star");
         const std::string stored = stateOf(mainframe);
 
         mainframe.set(SETTINGS, CMeMisc::MeCoupleTo, u8{CD_ME3});
         say(MEMORY, CMemo::Delete, REGISTER);
         say(MEMORY, CMemo::StoreSnapshot, OTHER);
         say(EFFECTS, CTEMaster::DeleteEffect, REGISTER);
+        ask({WIPE, CWipe::Softness, SET, {78, 0}, WIPE, CWipe::Softness, 78});
+        say(WIPE, CWipe::StoreUserWipe, REGISTER);
+        nameWipe("Moon");
+        say(WIPE, CWipe::StoreUserWipe, OTHER);
+        ::say({WIPE, CWipe::UserWipeName, SET, {OTHER, 1, 'x'}});
         ask({CROSSBAR, CCrossbar::SetPreset, SET, {8}, CROSSBAR, CCrossbar::SetPreset, 8});
         EXPECT_EQ(typeOf(REGISTER), EMPTY_REGISTER);
         EXPECT_TRUE(mainframe.unit(EFFECTS).record<TEffectEditing>().registers[REGISTER].isEmpty());
@@ -915,6 +927,9 @@ TEST_F(RunningPanel, FindsTheRegistersOfALoadedApplication)
         EXPECT_EQ(typeOf(REGISTER), SNAPSHOT);
         EXPECT_EQ(typeOf(OTHER), EMPTY_REGISTER);
         EXPECT_FALSE(mainframe.unit(EFFECTS).record<TEffectEditing>().registers[REGISTER].isEmpty());
+        EXPECT_EQ(panelState().GetUserWipeName(REGISTER), "Star");
+        EXPECT_EQ(panelState().GetUserWipeName(OTHER), "") << "it was another application's";
+        ask({WIPE, CWipe::PatternNoUser, SET, {REGISTER}, WIPE, CWipe::Softness, 77});
         ask({CROSSBAR, CCrossbar::SetPreset, SET, {9}, CROSSBAR, CCrossbar::SetPreset, 9});
         ask({MEMORY, CMemo::RecallSnapshot, EVENT, {REGISTER}, CROSSBAR, CCrossbar::SetPreset, 7});
 
