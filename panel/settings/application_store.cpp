@@ -310,6 +310,41 @@ void CAppArchiveCPStoreSupport::leaveOutDead(std::span<const TDEVICE_INFO> panel
         io::writeWhole(path.c_str(), left);
 }
 
+// Where the application that runs lies: a server, and a directory there.
+static std::pair<u32, std::string> placeInUse()
+{
+    const ModelLock model;
+    const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(SETTINGS);
+    const TAppSet& now = settings->appSet();
+    return {now.serverAddress, std::string(textIn(now.storageLocation))};
+}
+
+// A panel that is off, or hasn't loaded its part yet, brings none. The one that it has stored before stays.
+static bool keepOtherParts(const std::string& before, const std::string& application)
+{
+    const std::string path = application + "/devices.ini";
+    std::string devices, devicesBefore, kept;
+    io::readWhole(path.c_str(), devices);
+    io::readWhole((before + "/devices.ini").c_str(), devicesBefore);
+    for (std::string_view left = devicesBefore; !left.empty();) {
+        const std::string line(takeLine(left));
+        unsigned number = 0;
+        char host[16];
+        if (std::sscanf(line.c_str(), "CP%u = \"%15[0123456789.]\"", &number, host) != 2 ||
+            devices.find('"' + std::string(host) + '"') != devices.npos)
+            continue;
+        const std::string part = before + "/cp" + std::to_string(number), place = application + "/cp";
+        if (!io::exists(part + "/appli_cp.ini"))
+            continue;
+        while (io::exists(place + std::to_string(number)))
+            ++number;
+        if (io::copyTree(part, place + std::to_string(number)) != OK)
+            return false;
+        kept += "CP" + std::to_string(number) + " = \"" + host + "\"\r\n";
+    }
+    return kept.empty() || io::writeWhole(path.c_str(), devices + kept) == OK;
+}
+
 // The mainframe and its panels store their parts in a draft. It gets the application's name when all have told that
 // theirs is there, and the disk has kept it. Whatever breaks off before, the old one has never been touched.
 void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const MakesSense& makesSense)
@@ -317,6 +352,7 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const 
     const Turn turn(oneAtATime);
     const std::string path = pathOf(name), draft = io::draftOf(path);
     current = name;
+    const auto [server, before] = placeInUse();
     follow(CAppControl::StoreAppliReady);
     bool isStored = io::beginDirectory(path) == OK;
     if (isStored) {
@@ -333,16 +369,18 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const 
                 leaveOutDead(panels, draft);
             return haveBothEnded() && devicesOf(draft).size() <= copying.ended.size();
         };
-        isStored = carryOut(commands, CAppControl::StoreAppliReady, makesSense, haveAllEnded) && isWhole(draft) &&
+        isStored = carryOut(commands, CAppControl::StoreAppliReady, makesSense, haveAllEnded) &&
+                   (server != panel || keepOtherParts(before, draft)) && isWhole(draft) &&
                    io::placeDirectory(path) == OK;
         SetApplicationDir({}, false);
     }
-    if (isStored) {
+    if (!isStored)
+        io::removeTree(draft);
+    {
         const ModelLock model;
         CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation,
-                              Stored<u32>(CIPAddress::GetInstance()->MyAddress()), std::string_view(path));
-    } else {
-        io::removeTree(draft);
+                              Stored<u32>(isStored ? CIPAddress::GetInstance()->MyAddress() : server),
+                              std::string_view(isStored ? path : before));
     }
     reportEnd(CAppControl::StoreAppliReady, isStored ? "" : "Application save failed!");
 }

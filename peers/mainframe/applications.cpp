@@ -1,5 +1,8 @@
 // Applications that others keep, such as a panel on its stick. The mainframe brings the list of their devices and what
 // its own objects hold, and has each panel do the same with its part. The settings of the installation go the same way.
+//
+// A panel may be off while an application is loaded, or attach just then. It is asked for its part until it has told how
+// that went. What it works with before is another application's, and isn't stored as a part of this one.
 
 #include "peers/mainframe/applications.h"
 
@@ -50,12 +53,118 @@ bool copy(Mainframe& mainframe, u32 host, const std::string& remote, const char*
     return isCopied;
 }
 
-// A panel, and which part of the application is its.
-struct Part {
-    int number;
-    u32 panel;
+struct Place {
+    u32 server = 0;
+    std::string name, directory;
 };
-using Parts = std::vector<Part>;
+
+struct Part {
+    enum State { there, awaited, failed };
+    u32 panel;
+    int number, source;  // stored as this one, and loaded from that one
+    State state = there;
+    int attempts = 0;
+};
+
+// The application that runs, and from where it was loaded.
+struct Production {
+    Place place;
+    u32 asker = 0;  // for whom
+    std::vector<Part> parts;
+
+    int freeNumber() const
+    {
+        int number = 1;
+        while (std::ranges::count(parts, number, &Part::number) != 0)
+            ++number;
+        return number;
+    }
+    Part* find(u32 panel)
+    {
+        const auto found = std::ranges::find(parts, panel, &Part::panel);
+        return found != parts.end() ? &*found : nullptr;
+    }
+};
+
+void havePanel(const Mainframe& mainframe, u8 kw, u32 panel, int number, u32 report, const Place& place)
+{
+    Bytes data;
+    for (const u32 address : {mainframe.address, report, place.server})
+        putAddress(data, address);
+    data.insert(data.end(), {u8{0}, u8(number)});
+    putText(data, place.directory);
+    putText(data, place.name);
+    mainframe.tellPanel(panel, SYSTEM, kw, data);
+}
+
+// On the panel's touch screen. Choices may follow.
+Bytes warning(const Mainframe& mainframe, std::string_view title, std::string_view line1, std::string_view line2)
+{
+    constexpr u8 KIND = 1;
+    Bytes data{KIND};
+    for (const std::string_view text : {title, line1, line2})
+        putText(data, text);
+    putAddress(data, mainframe.address);
+    return data;
+}
+
+// Who has asked for the application reads it in the panels' reports. Another's keeper may just be replacing it.
+void fail(Mainframe& mainframe, u32 panel)
+{
+    constexpr int ATTEMPTS = 2;
+    Production& production = mainframe.own<Production>();
+    Part* const part = production.find(panel);
+    if (part == nullptr || (panel != production.asker && ++part->attempts < ATTEMPTS))
+        return;
+    part->state = Part::failed;
+    if (panel == production.asker)
+        return;
+    Bytes data = warning(mainframe, "WARNING!", "This panel lacks its part of", production.place.name);
+    data.push_back(0);  // choices
+    mainframe.tellPanel(panel, WARNINGS, CWarningTarget::WarningDialog, data);
+}
+
+// A panel that is loading already takes no notice.
+void bringParts(Mainframe& mainframe)
+{
+    const Production production = mainframe.own<Production>();
+    const std::vector<u32> panels = mainframe.panelAddresses();
+    const auto isThere = [&](u32 panel) { return std::ranges::count(panels, panel) != 0; };
+    const bool hasKeeperGone = production.place.server == production.asker && !isThere(production.asker);
+    for (const Part& part : production.parts) {
+        if (part.state != Part::awaited || !isThere(part.panel))
+            continue;
+        if (hasKeeperGone)
+            fail(mainframe, part.panel);
+        else
+            havePanel(mainframe, CSystem::LoadPanelApplication, part.panel, part.source, mainframe.address,
+                      production.place);
+    }
+}
+
+void watchParts(Mainframe& mainframe)
+{
+    constexpr int SECOND = 200;
+    bringParts(mainframe);
+    mainframe.after(SECOND, [&mainframe] { watchParts(mainframe); });
+}
+const Beginning watch(watchParts);
+
+// How a panel's load goes on is for whom the application was loaded.
+bool hearPanel(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    mainframe.tellPanel(mainframe.own<Production>().asker, CONTROL, msg.kw, msg.data);
+    Part* const part = mainframe.own<Production>().find(msg.sender);
+    if (msg.kw != CAppControl::LoadAppliReady || part == nullptr)
+        return true;
+    Reader data(msg.data);
+    data.take<std::array<u8, 5>>();  // its address, and the application's number
+    if (data.takeText().empty())
+        part->state = Part::there;
+    else
+        fail(mainframe, msg.sender);
+    return true;
+}
 
 class Copying {
 public:
@@ -65,12 +174,17 @@ public:
     {
         if (server == 0 || directory.empty())  // nobody has said where
             return report(CAppControl::StoreAppliReady, "Application save failed!");
+        const Part* const own = mainframe.own<Production>().find(reported);
+        if (own != nullptr && own->state == Part::awaited)  // what it has is another application's
+            return report(CAppControl::StoreAppliReady, "Application save failed!");
         report(CAppControl::StoreAppliInProc, "state_mf.bin");
-        const Parts parts = partsOfAll();
+        const std::vector<Part> parts = partsToStore();
         std::string devices = listOf(parts), state = stateOf(mainframe);
         const bool isStored = copy(mainframe, server, "/devFiles/devices.ini", "put", devices) &&
                               copy(mainframe, server, directory + FILE, "put", state);
-        havePanels(parts, CSystem::StorePanelApplication, server, mainframe.applicationName(), directory);
+        for (const Part& part : parts)
+            havePanel(mainframe, CSystem::StorePanelApplication, part.panel, part.number, reported,
+                      {server, mainframe.applicationName(), directory});
         report(CAppControl::StoreAppliReady, isStored ? "" : "Application save failed!");
     }
 
@@ -86,7 +200,8 @@ public:
         storeText(settings.storageLocation, directory);
         settings.serverAddress = server;
         report(CAppControl::LoadAppliReady, "");
-        havePanels(partsIn(devices), CSystem::LoadPanelApplication, server, name, directory);
+        mainframe.own<Production>() = {{server, std::string(name), directory}, reported, partsIn(devices)};
+        bringParts(mainframe);
     }
 
 private:
@@ -101,27 +216,36 @@ private:
         mainframe.tellPanel(reported, CONTROL, kw, data);
     }
 
-    Parts partsOfAll() const
+    // Who asks for it stores what he has, also when he knows that his part couldn't be loaded.
+    std::vector<Part> partsToStore() const
     {
-        Parts parts;
-        for (const u32 panel : mainframe.panelAddresses())
-            parts.push_back({int(parts.size()) + 1, panel});
+        Production& production = mainframe.own<Production>();
+        std::vector<Part> parts;
+        for (const u32 panel : mainframe.panelAddresses()) {
+            Part* part = production.find(panel);
+            if (part == nullptr)
+                part = &production.parts.emplace_back(Part{panel, production.freeNumber(), 0});
+            if (panel == reported)
+                part->state = Part::there;
+            if (part->state == Part::there)
+                parts.push_back(*part);
+        }
         return parts;
     }
 
-    std::string listOf(const Parts& parts) const
+    std::string listOf(const std::vector<Part>& parts) const
     {
         std::string list = "[Devices]\r\nMF1 = \"" + net::dotted(mainframe.address) + "\"\r\n";
-        for (const auto& [number, panel] : parts)
-            list += "CP" + std::to_string(number) + " = \"" + net::dotted(panel) + "\"\r\n";
+        for (const Part& part : parts)
+            list += "CP" + std::to_string(part.number) + " = \"" + net::dotted(part.panel) + "\"\r\n";
         return list;
     }
 
     // Who loads an application that was stored without him gets the part of a panel that isn't there, or else the first.
-    Parts partsIn(const std::string& devices) const
+    std::vector<Part> partsIn(const std::string& devices) const
     {
         const std::vector<u32> panels = mainframe.panelAddresses();
-        Parts parts;
+        Production stored;
         int spare = 1;
         std::istringstream lines(devices);
         for (std::string line; std::getline(lines, line);) {
@@ -130,27 +254,13 @@ private:
             if (std::sscanf(line.c_str(), "CP%d = \"%15[0123456789.]", &number, address) != 2)
                 continue;
             const u32 panel = net::inet_addr(address);
-            if (std::ranges::count(panels, panel))
-                parts.push_back({number, panel});
-            else
+            stored.parts.push_back({panel, number, number, Part::awaited});
+            if (!std::ranges::count(panels, panel))
                 spare = number;
         }
-        if (std::ranges::count(panels, reported) && !std::ranges::count(parts, reported, &Part::panel))
-            parts.push_back({spare, reported});
-        return parts;
-    }
-
-    void havePanels(const Parts& parts, u8 kw, u32 server, std::string_view name, std::string_view directory) const
-    {
-        for (const auto& [number, panel] : parts) {
-            Bytes data;
-            for (const u32 address : {mainframe.address, reported, server})
-                putAddress(data, address);
-            data.insert(data.end(), {u8{0}, u8(number)});
-            putText(data, directory);
-            putText(data, name);
-            mainframe.tellPanel(panel, SYSTEM, kw, data);
-        }
+        if (std::ranges::count(panels, reported) && stored.find(reported) == nullptr)
+            stored.parts.push_back({reported, stored.freeNumber(), spare, Part::awaited});
+        return stored.parts;
     }
 
     Mainframe& mainframe;
@@ -226,11 +336,8 @@ bool storeSettings(Mainframe& mainframe, u32 server, const std::string& file)
 // The stick may be full. The operator may send his command once more.
 void askToStoreAgain(const Mainframe& mainframe, u32 panel, std::span<const u8> command)
 {
-    constexpr u8 KIND = 1, CHOICES = 2, DO_NOTHING[] = {3, 0, 0, 0};
-    Bytes question{KIND};
-    for (const char* text : {"Store Environment Error", "Store failed", "TFTP copy failed"})
-        putText(question, text);
-    putAddress(question, mainframe.address);
+    constexpr u8 CHOICES = 2, DO_NOTHING[] = {3, 0, 0, 0};
+    Bytes question = warning(mainframe, "Store Environment Error", "Store failed", "TFTP copy failed");
     question.push_back(CHOICES);
     putText(question, "retry");
     putText(question, "retry to store");
@@ -283,6 +390,8 @@ constexpr TCmdDestObj ENVIRONMENT = CMfEnvironment::ADDRESS;
 constexpr Behaviour rows[] = {
     {CONTROL, CONTROL, CAppControl::StoreApplication, store},
     {CONTROL, CONTROL, CAppControl::LoadApplication, load},
+    {CONTROL, CONTROL, CAppControl::LoadAppliInProc, hearPanel},
+    {CONTROL, CONTROL, CAppControl::LoadAppliReady, hearPanel},
     {ENVIRONMENT, ENVIRONMENT, CMfEnvironment::StoreEnvironment, copySettings},
     {ENVIRONMENT, ENVIRONMENT, CMfEnvironment::LoadEnvironment, copySettings},
     {WARNINGS, WARNINGS, CWarningTarget::WarningDialogOn, takeAnswer},

@@ -32,27 +32,6 @@ std::string partition(const char* directory)
 
 // --- trees of files ---
 
-// Copies what is in a directory, its version record last: a copy that breaks off is not taken for the new version.
-int copyTree(const std::string& from, const std::string& to, const std::string& prefix = "")
-{
-    if (!io::isDirectory(from) || io::mkdir(to.c_str()) != OK)
-        return ERROR;
-    std::vector<std::string> records;
-    for (const std::string& name : io::namesIn(from)) {
-        if (strncasecmp(name.c_str(), prefix.c_str(), prefix.size()))
-            continue;
-        const std::string source = from + '/' + name, target = to + '/' + name;
-        if (name.size() > 4 && !strcasecmp(name.c_str() + name.size() - 4, ".ver"))
-            records.push_back(name);
-        else if ((io::isDirectory(source) ? copyTree(source, target) : copy(source.c_str(), target.c_str())) != OK)
-            return ERROR;
-    }
-    for (const std::string& name : records)
-        if (copy((from + '/' + name).c_str(), (to + '/' + name).c_str()) != OK)
-            return ERROR;
-    return OK;
-}
-
 // Removes what the other tree does not have.
 void prune(const std::string& tree, const std::string& other)
 {
@@ -166,19 +145,19 @@ int sysBootfilesUpdateCheck(const char* directory, int, int* bootrom, int* kerne
     return OK;
 }
 
-int sysBootromInstall(const char* directory) { return directory ? copyTree(directory, SYSTEM, "bootrom.") : ERROR; }
+int sysBootromInstall(const char* directory) { return directory ? io::copyTree(directory, SYSTEM, "bootrom.") : ERROR; }
 
-int sysKernelInstall(const char* directory) { return directory ? copyTree(directory, SYSTEM, "kernel.") : ERROR; }
+int sysKernelInstall(const char* directory) { return directory ? io::copyTree(directory, SYSTEM, "kernel.") : ERROR; }
 
 int sysModulesInstall(const char* directory)
 {
-    return directory ? copyTree(std::string(directory) + "/modules", std::string(SYSTEM) + "/modules") : ERROR;
+    return directory ? io::copyTree(std::string(directory) + "/modules", std::string(SYSTEM) + "/modules") : ERROR;
 }
 
 int saveSystemFilesToRamdisk()
 {
     sysRAMDiskDelete(SAVED);
-    if (sysRAMDiskCreate(SAVED, 0, 0) == OK && copyTree(SYSTEM, SAVED) == OK)
+    if (sysRAMDiskCreate(SAVED, 0, 0) == OK && io::copyTree(SYSTEM, SAVED) == OK)
         return OK;
     sysRAMDiskDelete(SAVED);
     return ERROR;
@@ -189,7 +168,7 @@ int restoreSystemFilesFromRamdisk()
     if (!io::isDirectory(SAVED))
         return ERROR;
     prune(SYSTEM, SAVED);  // makes room: the partition may be full of what didn't fit
-    return copyTree(SAVED, SYSTEM);
+    return io::copyTree(SAVED, SYSTEM);
 }
 
 int destroySystemFilesRamdisk() { return sysRAMDiskDelete(SAVED); }

@@ -11,6 +11,7 @@
 #include "platform/io/space.h"
 
 #include <cstring>
+#include <strings.h>
 
 namespace io {
 namespace {
@@ -99,6 +100,26 @@ void removeTree(const std::string& path, const std::function<void(const std::str
         removeTree(path + '/' + name, tell);
     }
     io::remove(path.c_str());
+}
+
+int copyTree(const std::string& from, const std::string& to, const std::string& prefix)
+{
+    if (!isDirectory(from) || io::mkdir(to.c_str()) != OK)
+        return ERROR;
+    std::vector<std::string> records;
+    for (const std::string& name : namesIn(from)) {
+        if (strncasecmp(name.c_str(), prefix.c_str(), prefix.size()))
+            continue;
+        const std::string source = from + '/' + name, target = to + '/' + name;
+        if (name.size() > 4 && !strcasecmp(name.c_str() + name.size() - 4, ".ver"))
+            records.push_back(name);
+        else if ((isDirectory(source) ? copyTree(source, target) : copy(source.c_str(), target.c_str())) != OK)
+            return ERROR;
+    }
+    for (const std::string& name : records)
+        if (copy((from + '/' + name).c_str(), (to + '/' + name).c_str()) != OK)
+            return ERROR;
+    return OK;
 }
 
 int writeSet(const std::string& directory, std::span<const NamedContents> files, Others others)

@@ -31,6 +31,10 @@ int withdrawDirectory(const std::string& directory);
 // Removes a file, or a directory with all that is in it. `tell` gets the name of each entry before.
 void removeTree(const std::string& path, const std::function<void(const std::string&)>& tell = {});
 
+// Copies what is in a directory, its version record last: a copy that breaks off is not taken for the new version. With
+// a prefix only names that begin with it count. 0 or -1.
+int copyTree(const std::string& from, const std::string& to, const std::string& prefix = "");
+
 // No list shows names that stand for something unfinished, and nobody gives them.
 inline bool isUnfinished(std::string_view name) { return name.find(".~") != name.npos; }
 

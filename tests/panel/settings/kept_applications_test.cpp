@@ -184,6 +184,59 @@ TEST_F(KeptApplications, GoToThePanelsThatAreListed)
     });
 }
 
+// It was off while the application was loaded, and is asked for its part when it is back. Until it has that, what it
+// works with isn't stored.
+TEST_F(KeptApplications, KeepThePartOfAPanelThatWasAway)
+{
+    constexpr int SECOND = 200, HOST = 2;
+    constexpr const char *OTHER = "10.1.2.77", *PART = "appli/show/cp2/appli_cp.ini";
+    live([&](peer::Mainframe&) {
+        Neighbour panel(HOST, OTHER);
+        panel.partner = setup.address;
+        taskHostSet(HOST);
+        const int messages = net::socket(AF_INET, SOCK_DGRAM, 0);
+        const sockaddr_in any = socketAddress(0, MESSAGE_PORT);
+        net::bind(messages, reinterpret_cast<const sockaddr*>(&any), sizeof any);
+        taskHostSet(0);
+        const auto isAskedToLoad = [&] {
+            bool isAsked = false;
+            std::array<u8, 1500> datagram;
+            for (int length; (length = net::recvfrom(messages, datagram.data(), datagram.size(), MSG_DONTWAIT, nullptr,
+                                                     nullptr)) > 0;) {
+                auto left = std::span<const u8>(datagram).subspan(2, static_cast<std::size_t>(length - 2));
+                for (CVideoObjectMsg msg; takeMessage(left, msg);)
+                    isAsked |= msg.destination == CSystem::ADDRESS && msg.kw == CSystem::LoadPanelApplication;
+            }
+            return isAsked;
+        };
+        plug({});
+        ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
+        Files files = afterStart(disk->files());
+        auto& list = files["appli/show/devices.ini"];
+        list = std::make_shared<const std::string>(*list + "CP2 = \"" + OTHER + "\"\r\n");
+        files["appli/show/cp2"] = nullptr;
+        files[PART] = std::make_shared<const std::string>("its keys");
+        plug(files);
+        EXPECT_EQ(carryOut(Store::LoadApplication), LOADED);
+        ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+        for (const bool isBack : {false, true}) {
+            if (isBack)
+                panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::ConnectMF, net::inet_addr(OTHER), u8{0x1F},
+                          std::string_view("Other"));
+            EXPECT_EQ(carryOut(Store::StoreApplication), STORED);
+            const auto part = disk->files()[PART];
+            EXPECT_TRUE(part && *part == "its keys") << isBack;
+            taskDelay(2 * SECOND);
+            EXPECT_EQ(isAskedToLoad(), isBack);
+        }
+        panel.say(AC_ANSWER, CAppControl::ADDRESS, CAppControl::LoadAppliReady, net::inet_addr(OTHER), u8{0}, u8{0});
+        taskDelay(10);
+        isAskedToLoad();
+        taskDelay(2 * SECOND);
+        EXPECT_FALSE(isAskedToLoad()) << "it has its part";
+    });
+}
+
 // It may be killed while all store their parts on its stick, or miss the command to load.
 TEST_F(KeptApplications, AreLoadedWhateverBecomesOfAnotherPanel)
 {
