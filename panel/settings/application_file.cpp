@@ -7,6 +7,7 @@
 #include "com/files/object_file.h"
 #include "com/files/settings_file.h"
 #include "com/settings/application_text.h"
+#include "panel/hardware/model.h"
 #include "panel/state/assignment.h"
 
 #include <algorithm>
@@ -78,6 +79,7 @@ private:
     TextSection ownSection(std::string_view name) override;
     void OnEntryInt(const TextLine& line, int number, int index, int value) override;
     void driveOwn() override;
+    bool isOfOtherPanel() const;
 
     // Only for its key and its limits: what it stands for depends on the panel.
     static constexpr TextLine keyLine[] = {{"KEY# = %i", Field{0, 1, 1, State::application, 1, false}}};
@@ -85,6 +87,7 @@ private:
 
     const std::vector<std::string> sections = busSections();
     int firstBus = 0, lastBus = 0;  // that the present section sets
+    int defaultKeys = 0;            // that the file names
     TAssignTable assignment;
     TGPIApplication inputs[CONTACTS]{};
     TGPOApplication outputs[CONTACTS]{};
@@ -139,9 +142,18 @@ void CApplicationCPFileDriver::OnEntryInt(const TextLine& line, int number, int 
 {
     if (&line != keyLine)
         return CParser::OnEntryInt(line, number, index, value);
+    defaultKeys += firstBus == DEFAULT_BUS;
     const int place = CAssign::placeOf(number);
     for (int bus = firstBus; place >= 0 && bus <= lastBus; ++bus)
         row(bus)[place] = static_cast<u8>(value);
+}
+
+// The same number is another key where a row has more or fewer of them: inputs would be left without a key, or lie under
+// one that shifts the row.
+bool CApplicationCPFileDriver::isOfOtherPanel() const
+{
+    const auto hasAsMany = [this](const PanelKeys& any) { return any.sources * TAssignTable::LEVELS == defaultKeys; };
+    return !hasAsMany(panelKeys()) && std::ranges::any_of(electronics::panelModels(), hasAsMany);
 }
 
 void CApplicationCPFileDriver::driveOwn()
@@ -150,7 +162,8 @@ void CApplicationCPFileDriver::driveOwn()
         if (asserted(object != nullptr, "object != NULL"))
             object->takeSettings(bytesOf(record));
     };
-    give(assignmentOwner(), assignment);
+    if (!isOfOtherPanel())
+        give(assignmentOwner(), assignment);
     for (int i = 0; i < CONTACTS; ++i) {
         constexpr u8 LONG_FORM = 31;  // of a message, which has no room there
         if ((inputs[i].command[0] & LONG_FORM) == LONG_FORM)

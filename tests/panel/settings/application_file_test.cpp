@@ -78,4 +78,17 @@ TEST_F(PanelApplicationFile, SingleBusesCountMoreThanTheGeneralOnes)
     });
 }
 
+TEST_F(PanelApplicationFile, LeavesTheKeysAsTheyAreWhenAPanelWithMoreOfThemHasSavedIt)
+{
+    runWith16Keys([](TAssignTable& table, TGPOApplication& output) {
+        const std::vector<u8> before(std::begin(table.defaultBus), std::end(table.defaultBus));
+        std::string text = "[DefaultBusAssign]\r\n";
+        for (int key = 1; key <= 3 * 32; ++key)
+            text += "KEY" + std::to_string(key) + " = 5\r\n";
+        load(text + "[PGpo2]\r\nName = \"Tape\"\r\n");
+        EXPECT_TRUE(std::ranges::equal(table.defaultBus, before));
+        EXPECT_EQ(output.name[4], 'e');
+    });
+}
+
 }  // namespace
