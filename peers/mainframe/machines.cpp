@@ -91,7 +91,6 @@ void Machine::move(u8 motion)
 {
     if (motion == TAPE_STEP_FORWARD || motion == TAPE_STEP_REVERSE)
         return step(motion == TAPE_STEP_FORWARD ? FIELDS : -FIELDS);
-    own.target = -1;
     own.rounds = 0;
     own.roundsLeft.reset();
     const s16 lever = record().tbar;
@@ -147,11 +146,9 @@ void Machine::step(int fields)
 void Machine::goTo(int field)
 {
     const Timecode time = timecodeOf(mainframe, field);
-    record().cueUpMark = time;
-    record().vtrState.cueUpDone = 0;
-    mainframe.tell(object, CVqVtrDev::Goto, std::array<u8, 5>{1, time[0], time[1], time[2], time[3]});
     move(field < own.position ? TAPE_REWIND : TAPE_FORWARD);
     own.target = std::clamp(field, own.first, own.first + own.length);
+    mainframe.set(object, CVqVtrDev::Goto, u8{1}, time);
 }
 
 void Machine::settle()
@@ -162,8 +159,11 @@ void Machine::settle()
     goTo(field);
 }
 
+// Whatever it does, it doesn't look for a place any more.
 void Machine::run(s32 speed)
 {
+    if (std::exchange(own.target, -1) >= 0)
+        mainframe.set(object, CVqVtrDev::Goto, u8{0}, record().cueUpMark);
     own.speed = speed;
     own.rest = 0;
     report();
@@ -401,6 +401,14 @@ void switchOn(Mainframe& mainframe)
     mainframe.change(PLAYER, CVqVtrDev::WorkingFolder, namedAnswer(own.folder, {0, 0}));
 }
 const Beginning loadedMachines(switchOn);
+
+void tellTargets(const Mainframe& mainframe)
+{
+    for (const TCmdDestObj object : mainframe.objects())
+        if (Machine::isOne(object))
+            mainframe.tell(object, CVqVtrDev::Goto);
+}
+const Greeting targets(tellTargets);
 
 constexpr auto ROWS = [] {
     constexpr std::pair<u8, bool (*)(Mainframe&, const CVideoObjectMsg&)> COMMANDS[] = {

@@ -57,6 +57,14 @@ TEST_F(Machines, ATapePlaysAndIsFoundAgainAtItsMark)
         EXPECT_TRUE(waitFor(5 * SECOND, [&] { return !tape.isGoingTo(); }));
         EXPECT_EQ(tape.statusText(), "TC 10:00:30:12  ");
         EXPECT_EQ(tape.GetCurrentTMCStatus(), VTR_STILL);
+
+        ask(TAPE, Kw::Goto, u8{2}, Time{0x10, 0x50, 0x00, 0x00});
+        taskDelay(SECOND / 10);
+        EXPECT_TRUE(tape.isGoingTo());
+        ask(TAPE, Kw::TapeMotion, u8{TAPE_SHUTTLE});
+        taskDelay(SECOND / 10);
+        EXPECT_FALSE(tape.isGoingTo());
+        EXPECT_NE(tape.directionLamps(), CVqVtrDev::NO_DIRECTION);
     });
 }
 
