@@ -69,8 +69,7 @@ bool confirm(Mainframe& mainframe, const CVideoObjectMsg& msg)
 
 bool keepOld(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    for (const Bytes& data : mainframe.unit(msg.destination).answers(msg.kw))
-        mainframe.tell(msg.destination, msg.kw, data);
+    mainframe.tell(msg.destination, msg.kw);
     return true;
 }
 

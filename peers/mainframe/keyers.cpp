@@ -26,6 +26,17 @@ static bool chooseMode(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
+// Where a mask is the key, it is the mask that is inverted. A Norvex mainframe makes no difference.
+static bool invert(Mainframe& mainframe, const CVideoObjectMsg& msg)
+{
+    if (mainframeKind() != OTHER_MF || mainframe.unit(msg.destination).value(CKey::KeyMode) != CKey::MASK_KEY)
+        return false;
+    CVideoObjectMsg ofMask = msg;
+    ofMask.kw = CKey::MaskInvert;
+    mainframe.carryOut(ofMask);
+    return true;
+}
+
 // There is a cursor, and no picture whose colour could be measured below it.
 static bool align(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
@@ -126,6 +137,7 @@ static constexpr TCmdDestObj first{CD_PP, 0x20}, last{CD_HALF_ME, 0x23}, lastOut
 // clang-format off
 static constexpr Behaviour rows[] = {
     {first, lastOutside, CKey::KeyMode,       chooseMode},
+    {first, lastOutside, CKey::KeyInvert,     invert},
     {first, lastOutside, CKey::KeyReset,      reset},
     {first, lastOutside, CKey::MaskBoxCenter, toCentre<CKey::MaskPosH, CKey::MaskPosV>},
     {first, lastOutside, CKey::MaskBoxReset,  toDefaults<CKey::MaskPosH, CKey::MaskPosV, CKey::MaskLeft, CKey::MaskRight,

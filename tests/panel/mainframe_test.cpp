@@ -221,6 +221,11 @@ TEST_F(RunningPanel, SeesTransitionsCarriedOut)
             {TRANSITION, T::AutoTime, SET, {0, 0, 0}, TRANSITION, T::AutoTime, 0},
             {CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}, CROSSBAR, CCrossbar::SetPreset, 7},
 
+            // Where a mask is the key, the key that inverts inverts the mask.
+            {KEYER, CKey::KeyMode, SET, {CKey::MASK_KEY}, KEYER, CKey::KeyMode, CKey::MASK_KEY},
+            {KEYER, CKey::KeyInvert, SET, {1}, KEYER, CKey::MaskInvert, 1},
+            {KEYER, CKey::KeyInvert, SET, {0}, KEYER, CKey::MaskInvert, 0},
+
             // The preview has amounts of its own, and nothing changes on air.
             {TRANSITION, T::NextTransBits, SET, {BACKGROUND_AND_KEY, 0}, TRANSITION, T::NextTransBits, 0x0E},
             {TRANSITION, T::TransPVW, SET, {1}, TRANSITION, T::TransPVW, 1},
