@@ -1,6 +1,6 @@
 #include "menu/params/choices.h"
 
-#include "panel/areas/transition/key_functions.h"
+#include "panel/state/key_functions.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "com/core/panel.h"
 #include "com/settings/settings.h"
 #include "panel/areas/fade_to_black/fade_to_black.h"
-#include "panel/areas/transition/key_functions.h"
+#include "panel/state/key_functions.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/settings/personal.h"

@@ -13,7 +13,7 @@
 #include "com/messages/video_object.h"
 #include "com/model/transition.h"
 #include "panel/areas/rows.h"
-#include "panel/areas/transition/key_functions.h"
+#include "panel/state/key_functions.h"
 #include "panel/hardware/router.h"
 #include "panel/memory/macros.h"
 #include "panel/state/fields.h"

@@ -15,6 +15,7 @@
 #include "com/core/scheduler.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/section.h"
+#include "panel/state/key_functions.h"
 #include "panel/state/panel_state.h"
 
 #include <vector>
@@ -110,11 +111,10 @@ public:
 
     // --- other modes: what the row's programmable keys do ---
 
-    enum Function { MEMORIES = 46, KEYERS_3_AND_4, PRESET_ROWS = 51, PRESET_AND_PROGRAM_ROWS };
-    int functionOf(int programmableKey) const;
-    bool isMemory() const;                 // the source keys are registers
-    void SetKeyBusPreset(bool on);         // the rows of the keyers select the preset bus, on levels of their own
-    void SetKeyBusPresetProgram(bool on);  // or program and preset once more
+    int functionOf(int programmableKey) const;  // a key_functions::Number
+    bool isMemory() const;                      // the source keys are registers
+    void SetKeyBusPreset(bool on);              // the rows of the keyers select the preset bus, on levels of their own
+    void SetKeyBusPresetProgram(bool on);       // or program and preset once more
 
     // --- a keyer's memory takes its settings when its source is pressed once more, and held for two seconds ---
 

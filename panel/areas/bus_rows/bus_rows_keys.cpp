@@ -132,7 +132,7 @@ void CmdFunc_2nd3rd(CXBarGroup& section, const Touch& touch)
 int CXBarGroup::functionOf(int programmableKey) const
 {
     const int chosen = panelState().environment->upkFunctions[row][programmableKey];
-    return chosen != 0 ? chosen : programmableKey == 30 ? KEYERS_3_AND_4 : MEMORIES;
+    return chosen != 0 ? chosen : programmableKey == 30 ? key_functions::K34 : key_functions::MEM;
 }
 
 void CmdFunc_Extra(CXBarGroup& section, const Touch& touch)
@@ -140,7 +140,7 @@ void CmdFunc_Extra(CXBarGroup& section, const Touch& touch)
     TControlPanel& chosen = panelState().chosen;
     const int row = section.row;
     switch (section.functionOf(touch.argument)) {
-    case CXBarGroup::MEMORIES:
+    case key_functions::MEM:
         if (section.isMemory()) {
             send(set(CMemo::Operation, CMemo::STOP).to({section.GetMyCD(), CMemo::INSTANCE}), 1);
             chosen.xBarExtra[row] = 0;
@@ -148,14 +148,14 @@ void CmdFunc_Extra(CXBarGroup& section, const Touch& touch)
             chosen.xBarExtra[row] = 1;
         }
         break;
-    case CXBarGroup::KEYERS_3_AND_4:
+    case key_functions::K34:
         if (row != 0)
             chosen.xBarKeyDelegation[row - 1] = chosen.xBarKeyDelegation[row - 1] != 1;
         break;
-    case CXBarGroup::PRESET_ROWS:
+    case key_functions::KPR:
         section.SetKeyBusPreset(chosen.xBarKeybusPresetMode[row] == 0);
         break;
-    case CXBarGroup::PRESET_AND_PROGRAM_ROWS:
+    case key_functions::KPP:
         section.SetKeyBusPresetProgram(chosen.xBarKeybusPresetProgramMode[row] == 0);
         break;
     default:

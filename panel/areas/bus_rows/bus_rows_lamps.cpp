@@ -55,13 +55,13 @@ bool isFunctionOn(const CXBarGroup& section, const Place& place)
     const TControlPanel& chosen = panelState().chosen;
     const int row = section.row;
     switch (section.functionOf(place.argument)) {
-    case CXBarGroup::MEMORIES:
+    case key_functions::MEM:
         return section.isMemory();
-    case CXBarGroup::KEYERS_3_AND_4:
+    case key_functions::K34:
         return row != 0 && chosen.xBarKeyDelegation[row - 1] == 1;
-    case CXBarGroup::PRESET_ROWS:
+    case key_functions::KPR:
         return chosen.xBarKeybusPresetMode[row] != 0;
-    case CXBarGroup::PRESET_AND_PROGRAM_ROWS:
+    case key_functions::KPP:
         return chosen.xBarKeybusPresetProgramMode[row] != 0;
     default:
         return false;
@@ -125,13 +125,13 @@ std::string levelName(const CXBarGroup&, const Place& place)
 const char* extraName(const CXBarGroup& section, const Place& place)
 {
     switch (section.functionOf(place.argument)) {
-    case CXBarGroup::MEMORIES:
+    case key_functions::MEM:
         return panelState().environment->xbarMemoEnabled[section.row] != 0 ? "MEMO" : "";
-    case CXBarGroup::KEYERS_3_AND_4:
+    case key_functions::K34:
         return section.row != 0 ? "KEY 3/4" : "";
-    case CXBarGroup::PRESET_ROWS:
+    case key_functions::KPR:
         return "PST ROWS";
-    case CXBarGroup::PRESET_AND_PROGRAM_ROWS:
+    case key_functions::KPP:
         return "PGM/PST ROWS";
     default:
         return "";

@@ -6,7 +6,7 @@
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/copying.h"
 #include "panel/areas/keypad/keypad.h"
-#include "panel/areas/transition/key_functions.h"
+#include "panel/state/key_functions.h"
 #include "panel/areas/transition/transition.h"
 #include "panel/hardware/model.h"
 #include "panel/memory/keypad_steps.h"

@@ -11,7 +11,7 @@
 #include "panel/areas/fade_to_black/fade_to_black.h"
 #include "panel/areas/keyer/equipment.h"
 #include "panel/areas/section.h"
-#include "panel/areas/transition/key_functions.h"
+#include "panel/state/key_functions.h"
 #include "panel/hardware/model.h"
 #include "panel/memory/macro_object.h"
 #include "panel/remote/satellite_panel.h"
@@ -429,7 +429,10 @@ constexpr ProgrammableKeys OF_ROWS{
     [](int function) {
         return function < 2
                    ? ANY
-                   : oneOf(function, {16, 17, 18}, KEYPAD, oneOf(function, {46, 47, 51, 52}, BUSES, TRANSITION));
+                   : oneOf(function, {key_functions::R99, key_functions::UPS, key_functions::RLC}, KEYPAD,
+                           oneOf(function,
+                                 {key_functions::MEM, key_functions::K34, key_functions::KPR, key_functions::KPP},
+                                 BUSES, TRANSITION));
     },
     key_functions::LAST};
 constexpr ProgrammableKeys OTHERS{

@@ -8,7 +8,7 @@
 
 #include "com/model/transition.h"
 #include "panel/areas/section.h"
-#include "panel/areas/transition/key_functions.h"
+#include "panel/state/key_functions.h"
 #include "panel/state/missed.h"
 
 class CTransiGroup final : public CMEControlAreaGroup {

@@ -11,7 +11,7 @@
 #include "com/system/system.h"
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/areas/section.h"
-#include "panel/areas/transition/key_functions.h"
+#include "panel/state/key_functions.h"
 #include "panel/hardware/lamps.h"
 #include "panel/hardware/router.h"
 #include "panel/state/fields.h"

@@ -412,7 +412,7 @@ TEST_P(BusRows, TurnTheRowsOfTheKeyersIntoPresetRows)
 {
     work([&](peer::Mainframe& mainframe) {
         auto& function = panelState().environment->upkFunctions[row][30];
-        function = CXBarGroup::PRESET_ROWS;
+        function = key_functions::KPR;
         press(key(0xE8));
         EXPECT_TRUE(isLit(key(0xE8)));
         mainframe.takeCommands();
@@ -421,7 +421,7 @@ TEST_P(BusRows, TurnTheRowsOfTheKeyersIntoPresetRows)
         const std::string bus = commands("set @ 2 = ") + std::to_string(input(12, 2));
         EXPECT_EQ(mainframe.takeCommands(), bus + " pressed\n" + bus + " released\n");
         EXPECT_TRUE(isLit(key(KEYER_1, 12)));
-        function = CXBarGroup::PRESET_AND_PROGRAM_ROWS;
+        function = key_functions::KPP;
         press(key(0xE8));
         press(key(0xE8));
         EXPECT_FALSE(isLit(key(0xE8)));

@@ -547,7 +547,7 @@ TEST_P(KeyRow, KeepsItsNamesWithItsKeysWhenTheRowsOfKeyersChange)
         const auto levels = [] {
             return std::pair{section().GetBusRowLevel(KEY_ROW_1), section().GetBusRowLevel(KEY_DISPLAY_ROW)};
         };
-        panelState().environment->upkFunctions[0][29] = CXBarGroup::PRESET_ROWS;
+        panelState().environment->upkFunctions[0][29] = key_functions::KPR;
         press(SECOND_LEVEL);
         const auto before = levels();
         press(0xEF);
