@@ -1,5 +1,5 @@
-// What this panel has. Code asks for a feature by its name, never for a model by its number: the table that stands with
-// the electronics says which models have it.
+// What this panel has. Outside the electronics' own tables, code asks for a feature by its name, never for a model by its
+// number: the table that stands with them says which models have it.
 #pragma once
 
 #include "com/core/panel.h"

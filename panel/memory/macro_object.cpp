@@ -57,13 +57,12 @@ static int takeMacro(Reader& data) { return static_cast<u8>(data.take<u8>() - 1)
 
 // --- the key row that serves macros or another destination ---------------------------------------------------------
 
-static constexpr int OTHER_THAN_MACROS = 0x1000, LAST_ROW_VALUE = 0x1057;
-
 void CMpMaKEMemo::setRow(CVideoObjectMsg& msg, const Keyword&)
 {
+    constexpr int LAST = 0x1057;
     CXBarPPGroup* const keyRow = CXBarPPGroup::GetInstance(0);
     Stored<u16> value;
-    if (!Reader(msg.data).take(value) || (value != 0 && (value <= OTHER_THAN_MACROS || value > LAST_ROW_VALUE)) ||
+    if (!Reader(msg.data).take(value) || (value != 0 && (value <= OTHER_THAN_MACROS || value > LAST)) ||
         keyRow == nullptr)
         return msg.refuse();
     keyRow->SetMaKEMemoAuxDelegation(value & 0xFF);
@@ -73,7 +72,7 @@ void CMpMaKEMemo::answerRow(CVideoObjectMsg&, const Keyword&)
 {
     const CXBarPPGroup* const keyRow = CXBarPPGroup::GetInstance(0);
     const int now = keyRow != nullptr ? keyRow->GetMaKEMemoAuxDelegation() : 0;
-    tell(Row, Stored<u16>(static_cast<u16>(now == 0 ? 0 : OTHER_THAN_MACROS + now)));
+    tell(Row, rowServing(now));
 }
 
 // --- macros ----------------------------------------------------------------------------------------------------------

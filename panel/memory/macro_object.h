@@ -15,6 +15,12 @@ public:
         AttachmentClearAll = 32, AttachmentSet = 33, AttachmentDelete = 34, ShowButtonAttachments = 35,
     };
     // clang-format on
+    static constexpr int OTHER_THAN_MACROS = 0x1000;  // a value of Row: that the first key row serves this destination
+    static constexpr u16 rowServing(int destination)
+    {
+        return static_cast<u16>(destination == 0 ? 0 : OTHER_THAN_MACROS + destination);
+    }
+
     CMpMaKEMemo();
 
     bool isOfPanel() const override { return true; }

@@ -128,12 +128,8 @@ Cell nameOfMacro(const Place& place) { return cellOf(CMaKEMemo::GetInstance()->G
 
 // --- registers -------------------------------------------------------------------------------------------------------
 
-static const CMemo* memoryOf(const Place& place) { return CDataBase::GetInstance()->GetEntry(place.object.address()); }
 static int registerOf(const Place& place) { return KEYS * place.object.level + place.index; }
 
-Command CmdFunc_MemoTiME(const Place& place)
-{
-    return recallRegister(memoryOf(place), CMemo::PROGRAM, registerOf(place));
-}
-Lamp memoryLamp(const Place& place) { return lampOfRegister(memoryOf(place), CMemo::PROGRAM, registerOf(place)); }
-Cell memoryName(const Place& place) { return nameOfRegister(memoryOf(place), registerOf(place)); }
+Command CmdFunc_MemoTiME(const Place& place) { return recallRegister(place, CMemo::PROGRAM, registerOf(place)); }
+Lamp memoryLamp(const Place& place) { return lampOfRegister(place, CMemo::PROGRAM, registerOf(place)); }
+Cell memoryName(const Place& place) { return nameOfRegister(place, registerOf(place)); }

@@ -268,36 +268,36 @@ int CXBarGroup::shiftOf(int key)
     return mark == NONE ? 0 : mark == TO_SECOND_LEVEL ? 1 : 2;
 }
 
-bool CXBarGroup::fallsBack()
+bool CXBarGroup::isTouchMode()
 {
     constexpr u8 BACK_TO_FIRST = 2;
     return panelState().personal->momentaryMode == BACK_TO_FIRST;
 }
 
-void CXBarGroup::Shift::hold(int key, u8* place, int level)
+void CXBarGroup::HeldLevels::hold(int key, u8* place, int level)
 {
     std::erase_if(held, [=](const Held& any) { return any.key == key && any.place == place; });  // its release was lost
     held.push_back({key, place, static_cast<u8>(level)});
 }
 
-void CXBarGroup::Shift::release(int key)
+void CXBarGroup::HeldLevels::release(int key)
 {
     std::erase_if(held, [=](const Held& any) { return any.key == key; });
 }
 
-u8 CXBarGroup::Shift::shown(const u8* place) const
+u8 CXBarGroup::HeldLevels::shown(const u8* place) const
 {
     const auto last = std::find_if(held.rbegin(), held.rend(), [=](const Held& any) { return any.place == place; });
     return last != held.rend() ? last->level : *place;
 }
 
-void CXBarGroup::Shift::choose(u8* place, int level)
+void CXBarGroup::HeldLevels::choose(u8* place, int level)
 {
     std::erase_if(held, [=](const Held& any) { return any.place == place; });
     *place = static_cast<u8>(level);
 }
 
-void CXBarGroup::Shift::settle(int key, u8* place)
+void CXBarGroup::HeldLevels::settle(int key, u8* place)
 {
     const auto isIt = [=](const Held& any) { return any.key == key && any.place == place; };
     if (const auto found = std::ranges::find_if(held, isIt); found != held.end())
@@ -305,7 +305,7 @@ void CXBarGroup::Shift::settle(int key, u8* place)
     std::erase_if(held, isIt);
 }
 
-void CXBarGroup::Shift::swap(u8* one, u8* other)
+void CXBarGroup::HeldLevels::swap(u8* one, u8* other)
 {
     std::swap(*one, *other);
     for (Held& any : held)

@@ -83,7 +83,7 @@ public:
 
     // The level of a key that is held lies over the chosen one, which stays in the panel's memory. Of several keys the last
     // one counts. What is chosen meanwhile counts at once, and stays.
-    class Shift {
+    class HeldLevels {
     public:
         void hold(int key, u8* place, int level);
         void release(int key);
@@ -100,14 +100,14 @@ public:
         };
         std::vector<Held> held;
     };
-    Shift levels;
+    HeldLevels levels;
     static constexpr int SPLIT_HUNT = -1;                               // holds a level as a shift key does
     void shift(EBusRow shown, const Places& places, const Touch& key);  // argument: the level
 
-    // A source key that the operator has made a shift key of its row. True: it has done its work.
+    // A source key that the operator has made a shift key of its row. True: the key is one.
     static int shiftOf(int key);  // the level that it stands for; 0: it is none
     bool BusLevelChanged(const Touch& key);
-    static bool fallsBack();  // the shift keys of this panel always let go to the first level
+    static bool isTouchMode();  // all shift keys of source rows let go to the first level
 
     // --- other modes: what the row's programmable keys do ---
 
@@ -123,9 +123,9 @@ public:
     static void confirmKeyMemory();  // the mainframe has done it: the operator hears and sees it
 
 protected:
-    virtual u8* placeOf(EBusRow row) const;                      // of its level in the panel's memory
-    virtual bool returnsToFirst() const { return fallsBack(); }  // when its shift keys are let go
-    int use() const;                                             // of the whole row
+    virtual u8* placeOf(EBusRow row) const;                        // of its level in the panel's memory
+    virtual bool returnsToFirst() const { return isTouchMode(); }  // when its shift keys are let go
+    int use() const;                                               // of the whole row
     void shiftRow(EBusRow shown, const Places& places, int key, int level, bool isMomentary);
 
 private:
@@ -154,11 +154,10 @@ TCmdDestObj followSource(u8 me, u8 input);                      // whose bus was
 
 Command CmdFunc_RecallSnapshot(const CXBarGroup& section, const Place& place);  // a register of a memory
 
-// Registers, by number and the memory's side.
-class CMemo;
-Command recallRegister(const CMemo* memory, int side, int number);
-Lamp lampOfRegister(const CMemo* memory, int side, int number);
-Cell nameOfRegister(const CMemo* memory, int number);
+// Registers of the memory that the place works on, by number and the memory's side.
+Command recallRegister(const Place& place, int side, int number);
+Lamp lampOfRegister(const Place& place, int side, int number);
+Cell nameOfRegister(const Place& place, int number);
 Cell shiftName(int shift);  // of a key that stands for this level, whatever lies on the other keys
 
 Lamp sourceLamp(const CXBarGroup& section, const Place& place);

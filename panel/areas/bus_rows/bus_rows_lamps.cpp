@@ -36,7 +36,7 @@ Lamp sourceLamp(const CXBarGroup& section, const Place& key)
     const int level = key.delegation % LEVELS;
     if (const int shift = CXBarGroup::shiftOf(key.index); shift != 0)
         return Lamp(shift == section.GetBusRowLevel(row) ||
-                    (CXBarGroup::fallsBack() && bus.levelOf(source, 0) == shift));
+                    (CXBarGroup::isTouchMode() && bus.levelOf(source, 0) == shift));
     if (source == NO_INPUT || isSpecialInput(source))
         return Dark;
     if (bus.GetInput(level, key.index) == source)

@@ -168,13 +168,12 @@ bool CXBarPPGroup::SetMaKEMemoAuxDelegation(int number)
 {
     if (number < 0 || number >= Destination::COUNT)
         return false;
-    constexpr int OTHER_THAN_MACROS = 0x1000;
     isAsking = false;
     panelState().maKE(row).isOn = 1;
     panelState().maKE(row).auxDelegation = static_cast<u8>(number);
     if (row == 0)
         CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, MACROS_OBJECT, CMpMaKEMemo::Row,
-                              static_cast<u16>(number == 0 ? 0 : OTHER_THAN_MACROS + number));
+                              CMpMaKEMemo::rowServing(number));
     return true;
 }
 
@@ -243,7 +242,7 @@ void CXBarPPGroup::unlatchShift()
 
 bool CXBarPPGroup::latchesShift(const Touch& touch)
 {
-    if (touch.value != 0 || !fallsBack())
+    if (touch.value != 0 || !isTouchMode())
         return false;
     if (latched >= 0)
         unlatchShift();

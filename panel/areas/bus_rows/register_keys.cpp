@@ -23,8 +23,9 @@ static CMemo::Side sideOf(const CXBarGroup& section, const Place& place)
 }
 
 // A sequence begins at once, a snapshot is selected and recalled by the mainframe.
-Command recallRegister(const CMemo* memory, int side, int number)
+Command recallRegister(const Place& place, int side, int number)
 {
+    const CMemo* const memory = memoryOf(place);
     constexpr int ALL_OF_IT = 0xFE, WITHOUT_NAME = 0xFF;
     const u8 type = memory != nullptr ? memory->registerAt(number).registerType : u8{EMPTY_REGISTER};
     if (type == EMPTY_REGISTER)
@@ -34,8 +35,9 @@ Command recallRegister(const CMemo* memory, int side, int number)
 }
 
 // What runs on program blinks.
-Lamp lampOfRegister(const CMemo* memory, int side, int number)
+Lamp lampOfRegister(const Place& place, int side, int number)
 {
+    const CMemo* const memory = memoryOf(place);
     if (memory == nullptr)
         return Dark;
     const TMemoState& state = memory->record<TMemoState>();
@@ -47,8 +49,9 @@ Lamp lampOfRegister(const CMemo* memory, int side, int number)
 }
 
 // Snapshots have large letters.
-Cell nameOfRegister(const CMemo* memory, int number)
+Cell nameOfRegister(const Place& place, int number)
 {
+    const CMemo* const memory = memoryOf(place);
     if (memory == nullptr)
         return BLANK;
     const TRegisterListEntry& entry = memory->registerAt(number);
@@ -59,18 +62,18 @@ Cell nameOfRegister(const CMemo* memory, int number)
 
 Command CmdFunc_RecallSnapshot(const CXBarGroup& section, const Place& place)
 {
-    return recallRegister(memoryOf(place), sideOf(section, place), registerOf(place));
+    return recallRegister(place, sideOf(section, place), registerOf(place));
 }
 
 Lamp registerLamp(const CXBarGroup& section, const Place& place)
 {
     if (const int shift = CXBarGroup::shiftOf(place.index); shift != 0)
         return Lamp(shift == section.GetBusRowLevel(CXBarGroup::rowOf(place.number)));
-    return lampOfRegister(memoryOf(place), sideOf(section, place), registerOf(place));
+    return lampOfRegister(place, sideOf(section, place), registerOf(place));
 }
 
 Cell registerName(const CXBarGroup&, const Place& place)
 {
     const int shift = CXBarGroup::shiftOf(place.index);
-    return shift != 0 ? shiftName(shift) : nameOfRegister(memoryOf(place), registerOf(place));
+    return shift != 0 ? shiftName(shift) : nameOfRegister(place, registerOf(place));
 }
