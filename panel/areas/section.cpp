@@ -45,11 +45,6 @@ const Row* CControlAreaGroup::find(Rows rows, Place& place, int number) const
     return &*found;
 }
 
-int CControlAreaGroup::delegationOf(Kind control, int number) const
-{
-    return control == Kind::digipot ? GetDigipotDelegation(number) : GetDelegation(number);
-}
-
 Rows CControlAreaGroup::rowsOf(Kind control) const
 {
     return control == Kind::key       ? keys()
@@ -201,7 +196,7 @@ void CControlAreaGroup::touch(Kind control, int number, int value, const TDelega
         if (const auto unheard = findHeld(number, satellite); unheard != held.end())  // its release never came
             held.erase(unheard);
     }
-    const int delegation = satellite != nullptr ? find(*satellite, nameCD()) : delegationOf(control, number);
+    const int delegation = satellite != nullptr ? find(*satellite, nameCD()) : GetDelegation(number);
     const Touch what{{number, delegation}, value, satellite != nullptr};
     if (delegation < 0)
         return;
@@ -212,9 +207,9 @@ void CControlAreaGroup::touch(Kind control, int number, int value, const TDelega
         act(control, what, satellite);
 }
 
-TDelegation CControlAreaGroup::worksOn(Kind control, int number) const
+TDelegation CControlAreaGroup::worksOn(Kind, int number) const
 {
-    return GetCdCoFromDelegation(delegationOf(control, number), nameCD());
+    return GetCdCoFromDelegation(GetDelegation(number), nameCD());
 }
 
 bool CControlAreaGroup::IsButtonPressed(int key) const { return panelRouter().IsButtonPressed(address(key)); }
@@ -443,7 +438,7 @@ static std::string nameAt(std::string_view names, int place)
 
 std::string CControlAreaGroup::name(Kind kind, int number) const
 {
-    Place place{number, delegationOf(kind, number)};
+    Place place{number, GetDelegation(number)};
     const Row* const found = find(rowsOf(kind), place, kind == Kind::key ? programmed(number) : number);
     if (found == nullptr)
         return "";

@@ -21,7 +21,6 @@ public:
     // has chosen in CControlpanelState.
     virtual int GetDelegation(int key) const = 0;
     virtual int GetDisplayDelegation(int display) const { return GetDelegation(display); }
-    virtual int GetDigipotDelegation(int digipot) const { return GetDelegation(digipot); }
 
     // The object that a delegation works on, while the section shows this M/E.
     virtual TDelegation GetCdCoFromDelegation(int delegation, u8 me) const = 0;
@@ -97,7 +96,6 @@ private:
     void act(electronics::Kind control, Touch touch, const TDelegation* satellite = nullptr);
     void release(int key, const TDelegation* satellite);
     Command heldBefore(std::vector<Held>::const_iterator key) const;  // empty: no source of its bus is
-    int delegationOf(electronics::Kind control, int number) const;
     Rows rowsOf(electronics::Kind control) const;
     std::string name(electronics::Kind kind, int number) const;  // what it is called now; "" while it has no work
 

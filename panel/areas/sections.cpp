@@ -25,11 +25,18 @@ static void create()
     static_cast<void>(section);
 }
 
+template <class Section>
+static void createRows()
+{
+    for (u8 row = 0; row < PANEL_ROWS; ++row)
+        new Section(row);
+}
+
 void createSections()
 {
     createBusRows();
-    createTransitions();
-    createKeyers();
+    createRows<CTransiGroup>();
+    createRows<CKeyGroup>();
     createKeypads();
     create<CDskTransiGroup>();
     create<CAUXGroup>();

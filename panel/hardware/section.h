@@ -41,9 +41,6 @@ public:
     // CControlpanelState. False: none of its controls can work on the object.
     virtual bool SetDelegation(const TDelegation& /*to*/) { return false; }
 
-    // When there are more choices than keys, this is the page of choices that the keys show.
-    virtual int GetDelegationLevel() const { return 0; }
-
     // What a satellite panel's lamp or display shows for this object.
     virtual Lamp GetLamp(int key, const TDelegation& object) const = 0;
     virtual Cell ReadDisplay(int display, const TDelegation& object) const = 0;

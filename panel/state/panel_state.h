@@ -12,7 +12,6 @@
 #include <string>
 
 enum EBusRow { DISPLAY_ROW, PROGRAM_ROW, PRESET_ROW, KEY_ROW_1, KEY_ROW_2, KEY_DISPLAY_ROW };
-enum EDigipotGroup { DIGIPOT_GROUPS = 6 };
 inline constexpr int KEYERS_OF_ME = 7;  // four, and three downstream
 
 class CControlpanelState : public CObject {

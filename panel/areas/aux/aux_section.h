@@ -58,7 +58,7 @@ public:
     TDelegation GetCdCoFromDelegation(int delegation, u8 me) const override;
     int GetDelegationFromCdCo(const TDelegation& object) const override;
     bool SetDelegation(const TDelegation& to) override;
-    int GetDelegationLevel() const override { return pageOf(target()); }
+    int GetDelegationLevel() const { return pageOf(target()); }
     int programmed(int key) const override;
     Bus busOf(EBusRow, int delegation) const override { return busAt(targetOf(delegation)); }
     Places levelsOf(EBusRow row) const override;

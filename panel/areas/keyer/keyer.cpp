@@ -22,12 +22,6 @@ CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, electronics::KEYER
     CEventManager::GetInstance()->CallByEvent(EV_PANEL_LAYERED, {this, &CKeyGroup::layersChanged});
 }
 
-void createKeyers()
-{
-    for (u8 row = 0; row < PANEL_ROWS; ++row)
-        new CKeyGroup(row);
-}
-
 CKeyGroup* CKeyGroup::GetInstance(int row)
 {
     return dynamic_cast<CKeyGroup*>(

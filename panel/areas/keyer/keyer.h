@@ -79,7 +79,6 @@ private:
     std::array<bool, KEYERS> chromaSelect{};
 };
 
-void createKeyers();
 int keyerOfSection(int row);  // that the row's keyer section works on, as its delegations count them
 
 void followDefaultPreview(u8 me);       // it was told: the keyers that are worked on join the preview

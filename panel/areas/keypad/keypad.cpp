@@ -312,7 +312,7 @@ void CExtraGroup::ShowExtraMenu(bool on)
 {
     if (row != 0 || on == isMenuOpen)
         return;
-    on ? openTextMenu() : closeTextMenu();
+    restartTextMenu();
     isMenuOpen = on;
     isDurationKeyAlone = false;
     if (on)

@@ -100,23 +100,20 @@ void go(auto change)
         enter();
 }
 
-void goToFirst()
-{
-    go([] { path = {{mainDirectory()}}; });
-}
-
 // Whoever locks the panel: the menu shows how to unlock it.
 bool staysLocked()
 {
     if (isPanelLocked() && (path.size() > 1 || path.front().entry != 0))
-        goToFirst();
+        restartTextMenu();
     return isPanelLocked();
 }
 
 }  // namespace
 
-void openTextMenu() { goToFirst(); }
-void closeTextMenu() { goToFirst(); }
+void restartTextMenu()
+{
+    go([] { path = {{mainDirectory()}}; });
+}
 
 // --- keys ------------------------------------------------------------------------------------------------------------
 

@@ -6,5 +6,4 @@
 
 #pragma once
 
-void openTextMenu();   // at its first entry
-void closeTextMenu();  // what an entry has begun ends with it
+void restartTextMenu();  // at its first entry; what another one has begun ends with it

@@ -9,12 +9,6 @@
 
 #include <algorithm>
 
-void createTransitions()
-{
-    for (u8 row = 0; row < PANEL_ROWS; ++row)
-        new CTransiGroup(row);
-}
-
 CTransiGroup* CTransiGroup::GetInstance(int row)
 {
     const unsigned section = electronics::addressOf(electronics::TRANSITION, 0, row);

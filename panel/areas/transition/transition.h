@@ -56,8 +56,6 @@ public:
     bool hasLoopedWhileHeld = false;  // the loop key was held to choose what loops: its release does nothing
 };
 
-void createTransitions();
-
 class CMemo;
 Lamp memoryRunLamp(const CMemo* memory, bool isAuto);  // of the keys that run it: they blink while it waits
 LampColumn columnOf(const CMemo* memory);              // beside the levers that work it: how far it has come
