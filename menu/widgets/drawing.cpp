@@ -1,6 +1,5 @@
 #include "menu/widgets/drawing.h"
 
-#include "menu/widgets/text.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 #include "platform/toolkit/data.h"
@@ -278,46 +277,4 @@ void DrawFitted(const ZafRegionStruct& region, ZafDisplay* display, const ZafBit
         piece(0, picture.height - height + top, left, height - top);
     if (isNarrow && isLow)
         piece(picture.width - width + left, picture.height - height + top, width - left, height - top);
-}
-
-// --- stills and clips ---
-
-bool ParsePixHeader(const char* path, char* standardName, int nameSize, int& numFrames, int& id, bool& keyFlag,
-                    short& groups)
-{
-    static constexpr char MAGIC[] = "device:VQ70\r\nREZODARIV_MF\r\nBIN_PIX";
-    safe_strcpy(standardName, "unknown", static_cast<unsigned long>(nameSize));
-    numFrames = 0;
-    id = -1;
-    keyFlag = false;
-    groups = 0;
-
-    ZafDiskFile file(path, 0x21);
-    char bytes[1024];
-    const int count = file.Error() ? 0 : file.Read(bytes, sizeof bytes);
-    const std::string_view header(bytes, static_cast<std::size_t>(std::max(count, 0)));
-    // Two texts, each with a zero behind it, and four bytes between them.
-    const std::size_t first = header.find('\0');
-    const std::size_t last = first == header.npos ? first : header.find('\0', first + 5);
-    if (last == header.npos || !header.starts_with(MAGIC))
-        return false;
-
-    const char* text = bytes + first + 5;
-    if (const char* item = std::strstr(text, "numframes"))
-        std::sscanf(item, "numframes=%d", &numFrames);
-    if (const char* item = std::strstr(text, "standard")) {
-        // "1080x50i" or the name alone
-        int lines;
-        char name[64];
-        if (std::sscanf(item, "standard=%dx%63s", &lines, name) == 2 || std::sscanf(item, "standard=%63s", name) == 1)
-            safe_strcpy(standardName, name, static_cast<unsigned long>(nameSize));
-    }
-    if (const char* item = std::strstr(text, "ID"))
-        std::sscanf(item, "ID=%d", &id);
-    keyFlag = std::strstr(text, "kNumframes") != nullptr;
-    const char* const groupNames[]{"aAGroup", "aBGroup", "aCGroup", "aDGroup"};
-    for (int bit = 0; bit < 4; ++bit)
-        if (std::strstr(text, groupNames[bit]))
-            groups = static_cast<short>(groups | 1 << bit);
-    return true;
 }

@@ -51,7 +51,3 @@ void DrawPanel(const ZafRegionStruct& region, ZafDisplay* display);
 
 // Puts a picture into a region that may be smaller than it: what is too much is taken out of its middle.
 void DrawFitted(const ZafRegionStruct& region, ZafDisplay* display, const ZafBitmapStruct& picture);
-
-// Reads the header of a still or clip file. False, and the results at their defaults, when it is none.
-bool ParsePixHeader(const char* path, char* standardName, int nameSize, int& numFrames, int& id, bool& keyFlag,
-                    short& groups);

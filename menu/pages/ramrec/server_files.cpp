@@ -6,11 +6,43 @@
 #include "menu/pages/home/mainframe_disk.h"
 #include "platform/io/device.h"
 #include "platform/io/listing.h"
+#include "platform/toolkit/files.h"
 
 #include <algorithm>
+#include <cstring>
 #include <map>
 #include <optional>
 #include <tuple>
+
+bool ParsePixHeader(std::string_view header, ServerFile& file)
+{
+    constexpr std::string_view MAGIC = "device:VQ70\r\nREZODARIV_MF\r\nBIN_PIX";
+    // Two texts, each with a zero behind it, and four bytes between them.
+    const std::size_t first = header.find('\0');
+    const std::size_t last = first == header.npos ? first : header.find('\0', first + 5);
+    if (last == header.npos || !header.starts_with(MAGIC))
+        return false;
+
+    const std::string text(header.substr(first + 5, last - first - 5));
+    const auto has = [&](const char* word) { return text.find(word) != text.npos; };
+    const auto number = [&](const char* word, int& value) {
+        if (const std::size_t at = text.find(word); at != text.npos)
+            std::sscanf(&text[at + std::strlen(word)], "=%d", &value);
+    };
+    number("numframes", file.frames);
+    number("ID", file.id);
+    int lines;
+    char standard[64];  // "1080x50i" or the name alone
+    if (const std::size_t at = text.find("standard"); at != text.npos)
+        if (std::sscanf(&text[at], "standard=%dx%63s", &lines, standard) == 2 ||
+            std::sscanf(&text[at], "standard=%63s", standard) == 1)
+            file.standard = standard;
+    file.hasKey = has("kNumframes");
+    const char* const groups[]{"aAGroup", "aBGroup", "aCGroup", "aDGroup"};
+    for (int bit = 0; bit < 4; ++bit)
+        file.audioGroups |= static_cast<u8>(has(groups[bit]) << bit);
+    return true;
+}
 
 namespace {
 
@@ -41,13 +73,11 @@ ServerFile readFile(const std::string& path, const std::string& name, const std:
     const auto found = std::ranges::find(known, name, &ServerFile::name);
     if (found != known.end() && found->size == file.size && found->date == file.date)
         return *found;
-    char standard[64];
-    short groups = 0;
-    bool hasKey = false;
-    ParsePixHeader(path.c_str(), standard, sizeof standard, file.frames, file.id, hasKey, groups);
-    file.standard = standard;
-    file.hasKey = hasKey && isHDMainframe();
-    file.audioGroups = static_cast<u8>(groups);
+    std::array<char, 1024> header;
+    ZafDiskFile contents(path.c_str(), 0x21);
+    const int count = contents.Error() ? 0 : contents.Read(header.data(), static_cast<int>(header.size()));
+    ParsePixHeader({header.data(), static_cast<std::size_t>(std::max(count, 0))}, file);
+    file.hasKey &= isHDMainframe();
     return file;
 }
 

@@ -18,6 +18,9 @@ struct ServerFile {
     int line = 0;  // stands for it in tables as long as it is there
 };
 
+// Takes what the first bytes of a file tell about the clip or still in it. False: there is none.
+bool ParsePixHeader(std::string_view header, ServerFile& file);
+
 enum ESortMode { SORT_BY_NAME, SORT_BY_POSITION };
 // Names that are equal then mean the same file.
 std::string lowerCase(std::string name);

@@ -407,3 +407,36 @@ TEST(TransferTargets, FollowTheMode)
         EXPECT_EQ(targets.isPossible, isPossible) << what << ' ' << mode;
     }
 }
+
+TEST(TransferFiles, TellWhatIsInThem)
+{
+    using namespace std::string_literals;
+    const std::string magic = "device:VQ70\r\nREZODARIV_MF\r\nBIN_PIX\0----"s;
+    struct Case {
+        std::string header;
+        bool isPicture;
+        std::string standard = "unknown";
+        int frames = 0, id = -1;
+        bool hasKey = false;
+        int audioGroups = 0;
+    };
+    const Case cases[]{
+        {magic + "numframes=25 standard=1080x50i ID=7 kNumframes=25 aAGroup aDGroup\0"s, true, "50i", 25, 7, true, 9},
+        {magic + "standard=625\0numframes=1"s, true, "625"},
+        {magic + "standard=" + std::string(80, 'a') + '\0', true, std::string(63, 'a')},
+        {magic + "numframes=25", false},
+        {"device:VQ71\r\nREZODARIV_MF\r\nBIN_PIX\0----numframes=1\0"s, false},
+        {"device:VQ70", false},
+        {"", false},
+    };
+    for (const auto& [header, isPicture, standard, frames, id, hasKey, audioGroups] : cases) {
+        SCOPED_TRACE(header);
+        ServerFile file;
+        EXPECT_EQ(ParsePixHeader(header, file), isPicture);
+        EXPECT_EQ(file.standard, standard);
+        EXPECT_EQ(file.frames, frames);
+        EXPECT_EQ(file.id, id);
+        EXPECT_EQ(file.hasKey, hasKey);
+        EXPECT_EQ(file.audioGroups, audioGroups);
+    }
+}
