@@ -68,6 +68,14 @@ public:
     // --- elements: null outside of what there is ---
 
     SatElement* shown(SatKind kind, int group, int number) { return at(kind, pageOf(kind, group), number); }
+    // Function: void(u8 group, u8 number, SatElement&).
+    void forEachShown(SatKind kind, auto function)
+    {
+        for (int group = 0; group < groupCount; ++group)
+            for (int number = 0; number < counts[kind]; ++number)
+                if (SatElement* const element = shown(kind, group, number))
+                    function(static_cast<u8>(group), static_cast<u8>(number), *element);
+    }
     SatElement* at(SatKind kind, int page, int number);  // home pages first, then the extensions
     std::vector<u8> GetButtonBitmap(int group);          // a bit for each lit lamp
     void UnLearnAll();

@@ -319,10 +319,7 @@ void CSatPanel::SetLamp(u8 group, u8 button, bool isLit) { SessionMsg(std::array
 void CSatPanel::SetAllLamps(bool isOn)
 {
     enum : u8 { ALL_OFF = 2, ALL_ON };
-    for (int group = 0; group < satellite.groups(); ++group)
-        for (int number = 0; number < satellite.count(SAT_BUTTONS); ++number)
-            if (SatElement* const button = satellite.shown(SAT_BUTTONS, group, number))
-                button->isLit = isOn;
+    satellite.forEachShown(SAT_BUTTONS, [=](u8, u8, SatElement& button) { button.isLit = isOn; });
     SessionMsg(std::array<u8, 4>{'L', ALL, 0, isOn ? ALL_ON : ALL_OFF});
 }
 
@@ -361,13 +358,11 @@ void CSatPanel::WriteDisplay(u8 group, u8 display, std::string_view text, bool i
 
 void CSatPanel::WriteAllDisplays(std::string_view text)
 {
-    for (int group = 0; group < satellite.groups(); ++group)
-        for (int number = 0; number < satellite.count(SAT_DISPLAYS); ++number)
-            if (SatElement* const display = satellite.shown(SAT_DISPLAYS, group, number)) {
-                display->text = cellOf(text);
-                if (satellite.groups() == 1)
-                    WriteDisplay(static_cast<u8>(group), static_cast<u8>(number), text, false);
-            }
+    satellite.forEachShown(SAT_DISPLAYS, [&](u8 group, u8 number, SatElement& display) {
+        display.text = cellOf(text);
+        if (satellite.groups() == 1)
+            WriteDisplay(group, number, text, false);
+    });
     if (satellite.groups() > 1)
         SessionMsg(std::array<u8, 3>{'z', ALL, ALL});
 }
@@ -402,16 +397,14 @@ static const CPanelSection* sectionOf(const SatElement& element)
 
 void CSatPanel::RefreshState()
 {
-    for (int group = 0; group < satellite.groups(); ++group) {
-        for (int number = 0; number < satellite.count(SAT_BUTTONS); ++number)
-            if (SatElement* const button = satellite.shown(SAT_BUTTONS, group, number))
-                if (const CPanelSection* const section = sectionOf(*button))
-                    button->isLit = section->GetLamp(button->address & 0xFF, button->object) != Dark;
-        for (int number = 0; number < satellite.count(SAT_DISPLAYS); ++number)
-            if (SatElement* const display = satellite.shown(SAT_DISPLAYS, group, number))
-                if (const CPanelSection* const section = sectionOf(*display))
-                    display->text = section->ReadDisplay(display->address & 0xFF, display->object);
-    }
+    satellite.forEachShown(SAT_BUTTONS, [](u8, u8, SatElement& button) {
+        if (const CPanelSection* const section = sectionOf(button))
+            button.isLit = section->GetLamp(button.address & 0xFF, button.object) != Dark;
+    });
+    satellite.forEachShown(SAT_DISPLAYS, [](u8, u8, SatElement& display) {
+        if (const CPanelSection* const section = sectionOf(display))
+            display.text = section->ReadDisplay(display.address & 0xFF, display.object);
+    });
     showAllDisplays();
 }
 
@@ -420,25 +413,21 @@ void CSatPanel::mirror()
 {
     const bool isNewPage = std::exchange(hasNewPage, false);
     bool areLampsNew = isNewPage;
-    for (int group = 0; group < satellite.groups(); ++group) {
-        for (int number = 0; number < satellite.count(SAT_BUTTONS); ++number) {
-            SatElement* const button = satellite.shown(SAT_BUTTONS, group, number);
-            const CPanelSection* const section = button != nullptr ? sectionOf(*button) : nullptr;
-            if (section == nullptr || (CSatProtIfc::IsDelegation(*button) && CSatProtIfc::onlyChangesPages(*button)))
-                continue;
-            const bool isLit = section->GetLamp(button->address & 0xFF, button->object) != Dark;
-            areLampsNew |= std::exchange(button->isLit, isLit) != isLit;
-        }
-        for (int number = 0; number < satellite.count(SAT_DISPLAYS); ++number) {
-            const SatElement* const display = satellite.shown(SAT_DISPLAYS, group, number);
-            const CPanelSection* const section = display != nullptr ? sectionOf(*display) : nullptr;
-            if (section == nullptr)
-                continue;
-            const Cell text = section->ReadDisplay(display->address & 0xFF, display->object);
-            if (text != display->text)
-                WriteDisplay(static_cast<u8>(group), static_cast<u8>(number), {text.data(), text.size()});
-        }
-    }
+    satellite.forEachShown(SAT_BUTTONS, [&](u8, u8, SatElement& button) {
+        const CPanelSection* const section = sectionOf(button);
+        if (section == nullptr || (CSatProtIfc::IsDelegation(button) && CSatProtIfc::onlyChangesPages(button)))
+            return;
+        const bool isLit = section->GetLamp(button.address & 0xFF, button.object) != Dark;
+        areLampsNew |= std::exchange(button.isLit, isLit) != isLit;
+    });
+    satellite.forEachShown(SAT_DISPLAYS, [&](u8 group, u8 number, const SatElement& display) {
+        const CPanelSection* const section = sectionOf(display);
+        if (section == nullptr)
+            return;
+        const Cell text = section->ReadDisplay(display.address & 0xFF, display.object);
+        if (text != display.text)
+            WriteDisplay(group, number, {text.data(), text.size()});
+    });
     if (areLampsNew)
         SendButtonBitmap();
     if (isNewPage)

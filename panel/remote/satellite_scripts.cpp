@@ -12,6 +12,7 @@
 #include "platform/kernel/shell.h"
 
 #include <algorithm>
+#include <charconv>
 #include <ctime>
 #include <zlib.h>
 
@@ -51,16 +52,8 @@ public:
         const bool isHex = text.starts_with("0x");
         text.remove_prefix(isHex ? 2 : 0);
         u32 result = 0;
-        for (; !text.empty(); text.remove_prefix(1)) {
-            const char c = text.front();
-            const int digit = c >= '0' && c <= '9'            ? c - '0'
-                              : isHex && c >= 'a' && c <= 'f' ? c - 'a' + 10
-                              : isHex && c >= 'A' && c <= 'F' ? c - 'A' + 10
-                                                              : -1;
-            if (digit < 0)
-                break;
-            result = result * (isHex ? 16 : 10) + static_cast<u32>(digit);
-        }
+        const char* const end = std::from_chars(text.begin(), text.end(), result, isHex ? 16 : 10).ptr;
+        text.remove_prefix(static_cast<std::size_t>(end - text.begin()));
         return static_cast<int>(isNegative ? 0 - result : result);
     }
     u8 byte() { return static_cast<u8>(number()); }
@@ -298,34 +291,18 @@ static auto withPanel(Function function)
     return panel != nullptr ? function(*panel) : decltype(function(*panel))();
 }
 
-static void learnFromShell(SatKind kind, u8 group, u16 number, u16 address, TDelegation object)
+template <SatKind kind>
+static void learnFromShell(u8 group, u16 number, u16 address, u8 cd, u8 co, u8 kw, u8 lv)
 {
     withPanel([&](CSatPanel& panel) {
         if (SatElement* const element = panel.map().shown(kind, group, number)) {
             *element = {};
             element->index = static_cast<u8>(number);
             element->address = address;
-            element->object = object;
+            element->object = TDelegation{cd, co, kw}.onLevel(lv);
             element->group = group;
         }
     });
-}
-
-static void SatPanelLearnButton(u8 group, u16 button, u16 address, u8 cd, u8 co, u8 kw, u8 lv)
-{
-    learnFromShell(SAT_BUTTONS, group, button, address, TDelegation{cd, co, kw}.onLevel(lv));
-}
-static void SatPanelLearnDigi(u8 group, u16 digipot, u16 address, u8 cd, u8 co, u8 kw, u8 lv)
-{
-    learnFromShell(SAT_DIGIPOTS, group, digipot, address, TDelegation{cd, co, kw}.onLevel(lv));
-}
-static void SatPanelLearnDisplay(u8 group, u16 display, u16 address, u8 cd, u8 co, u8 kw, u8 lv)
-{
-    learnFromShell(SAT_DISPLAYS, group, display, address, TDelegation{cd, co, kw}.onLevel(lv));
-}
-static void SatPanelLearnFader(u8 group, u16 fader, u16 address, u8 cd, u8 co, u8 kw, u8 lv)
-{
-    learnFromShell(SAT_FADERS, group, fader, address, TDelegation{cd, co, kw}.onLevel(lv));
 }
 static void SatPanelReset() {}
 static void SatPanelSetLamp(u8 group, u16 button, u8 state)
@@ -360,10 +337,10 @@ static int SatPanelLoadLearned(const char* path)
 {
     return withPanel([&](CSatPanel& panel) { return panel.LoadLearned(path); });
 }
-SHELL_COMMAND(SatPanelLearnButton);
-SHELL_COMMAND(SatPanelLearnDigi);
-SHELL_COMMAND(SatPanelLearnDisplay);
-SHELL_COMMAND(SatPanelLearnFader);
+SHELL_COMMAND_AS("SatPanelLearnButton", &learnFromShell<SAT_BUTTONS>);
+SHELL_COMMAND_AS("SatPanelLearnDigi", &learnFromShell<SAT_DIGIPOTS>);
+SHELL_COMMAND_AS("SatPanelLearnDisplay", &learnFromShell<SAT_DISPLAYS>);
+SHELL_COMMAND_AS("SatPanelLearnFader", &learnFromShell<SAT_FADERS>);
 SHELL_COMMAND(SatPanelReset);
 SHELL_COMMAND(SatPanelSetLamp);
 SHELL_COMMAND(SatPanelWriteDisplay);
