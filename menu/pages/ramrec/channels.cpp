@@ -159,6 +159,7 @@ const Behaviour switchesPairMode{
     .choose =
         [](const Control&, double) {
             const CYMParameter mode(pairMode(recorderChannel().co));
+            workOn(Last::RECORDER_CHANNEL, recorderChannel().co);  // who parts a pair goes on with the one that led it
             mode.SetIntValue(mode.GetIntValue() == VIDEO_AND_KEY ? VIDEO : VIDEO_AND_KEY);
         },
 };

@@ -181,6 +181,7 @@ TEST_F(HDRecorder, PlaysAVideoWithItsKey)
         EXPECT_TRUE(hand::sees("RAM 1+2"));
         hand::touch("Vid/Key");
         EXPECT_EQ(mainframe.takeCommands(), "set RAMRECCOMMON 23 = 0\n");
+        EXPECT_TRUE(hand::sees("RAM 1") && !hand::sees("RAM 2")) << hand::screen();
     });
 }
 
