@@ -4,10 +4,10 @@
 #include "platform/board/outside.h"
 #include "platform/board/parts.h"
 #include "platform/board/settings.h"
+#include "platform/io/host_files.h"
 
 #include <algorithm>
 #include <cstdio>
-#include <unistd.h>
 
 using board::kept;
 using board::shared;
@@ -72,18 +72,9 @@ u8* identity(int bus, int device, int offset, int length)
 
 int saveEeprom()
 {
-    if (eepromFile.empty())
-        return OK;
-    const std::string beside = eepromFile + ".new";
-    FILE* const stream = std::fopen(beside.c_str(), "we");
-    if (!stream)
-        return ERROR;
-    const bool good = std::fwrite(eeprom.data(), 1, eeprom.size(), stream) == eeprom.size();
-    if (std::fclose(stream) || !good || std::rename(beside.c_str(), eepromFile.c_str())) {
-        unlink(beside.c_str());
-        return ERROR;
-    }
-    return OK;
+    return eepromFile.empty()
+               ? OK
+               : io::hostReplace(eepromFile, {reinterpret_cast<const char*>(eeprom.data()), eeprom.size()});
 }
 
 }  // namespace

@@ -1,17 +1,15 @@
 #include "platform/board/settings.h"
 
 #include "platform/board/release.h"
+#include "platform/io/host_files.h"
 #include "platform/kernel/kernel.h"
 
 #include <arpa/inet.h>
 #include <cstdio>
 #include <cstdlib>
-#include <fcntl.h>
 #include <algorithm>
 #include <cstring>
 #include <stdexcept>
-#include <sys/stat.h>
-#include <unistd.h>
 
 namespace board {
 
@@ -316,19 +314,10 @@ void Settings::tryOut(std::string_view line)
 
 int Settings::write(const std::vector<std::string>& lines) const
 {
-    const std::string beside = path + ".new";
-    FILE* const stream = std::fopen(beside.c_str(), "we");
-    if (!stream)
-        return ERROR;
-    fchmod(fileno(stream), S_IRUSR | S_IWUSR);  // there are passwords in it
+    std::string text;
     for (const std::string& line : lines)
-        std::fprintf(stream, "%s\n", line.c_str());
-    const bool good = !std::fflush(stream) && !std::ferror(stream) && !fdatasync(fileno(stream));
-    if (std::fclose(stream) || !good || std::rename(beside.c_str(), path.c_str())) {
-        unlink(beside.c_str());
-        return ERROR;
-    }
-    return OK;
+        text += line + '\n';
+    return io::hostReplace(path, text);
 }
 
 Settings& settings()

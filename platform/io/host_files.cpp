@@ -2,8 +2,10 @@
 
 #include "platform/io/space.h"
 
+#include <cstdio>
 #include <cstring>
 #include <filesystem>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -34,6 +36,21 @@ int hostMakeFolder(const std::string& folder)
     std::error_code error;
     fs::create_directories(folder, error);
     return error ? fail(error.value()) : 0;
+}
+
+int hostReplace(const std::string& file, std::string_view contents)
+{
+    const std::string beside = file + ".new";
+    FILE* const stream = std::fopen(beside.c_str(), "we");
+    if (!stream)
+        return -1;
+    fchmod(fileno(stream), S_IRUSR | S_IWUSR);
+    const bool isWritten = std::fwrite(contents.data(), 1, contents.size(), stream) == contents.size() &&
+                           std::fflush(stream) == 0 && fdatasync(fileno(stream)) == 0;
+    if (std::fclose(stream) == 0 && isWritten && std::rename(beside.c_str(), file.c_str()) == 0)
+        return 0;
+    unlink(beside.c_str());
+    return -1;
 }
 
 void hostRemove(const std::string& path)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace io {
@@ -15,6 +16,8 @@ bool hostNames(const std::string& folder, std::vector<std::string>& names);
 
 // With those above it. 0 or -1 with errno.
 int hostMakeFolder(const std::string& folder);
+// In one step, also when the power fails; only this user may read it, since there may be passwords in it. 0 or -1.
+int hostReplace(const std::string& file, std::string_view contents);
 // With all that is in it.
 void hostRemove(const std::string& path);
 
