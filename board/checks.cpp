@@ -93,19 +93,19 @@ bool isMainframe(int type)
 // A panel or mainframe of a type that nobody has built would be another one than its partner takes it for.
 void checkTypes()
 {
-    constexpr int PANEL = 0x10, LAST = 0x1F;  // the last type has this bit already
     const std::string type = settings().text("type"), mainframe = settings().text("mainframe");
     if (!mainframe.empty() && !isMainframe(int(settings().number("mainframe"))))
         throw std::runtime_error("mainframe=" + mainframe +
                                  " makes no mainframe; these do, by their number of M/Es: 0x01 to 0x04, 0x51 to 0x54, "
                                  "0x61 to 0x64, 0x71 to 0x74, 0x81 to 0x84");
-    const int model = int(settings().number("type")) | PANEL;
+    const int model = electronics::modelOf(int(settings().number("type")));
     if (electronics::panelModel(model).model == model)
         return;
+    constexpr int LAST = 0x1F;
     std::string types;
     for (const electronics::PanelModel& known : electronics::panelModels()) {
         char number[8];
-        std::snprintf(number, sizeof number, " 0x%02X", known.model == LAST ? LAST : known.model - PANEL);
+        std::snprintf(number, sizeof number, " 0x%02X", known.model == LAST ? LAST : known.model & 0xF);
         types += number;
     }
     throw std::runtime_error("type=" + type + " makes no panel; these types do:" + types);

@@ -37,10 +37,9 @@ bool comeIn(const SocketName& door)
 
 int typeOfPeer()
 {
-    constexpr int PANEL = 0x10;
     const bool isChosen = !settings().text("mainframe").empty();
     return isChosen ? int(settings().number("mainframe"))
-                    : peerFor(electronics::panelModel(sysDeviceTypeGet() | PANEL));
+                    : peerFor(electronics::panelModel(electronics::modelOf(sysDeviceTypeGet())));
 }
 
 [[noreturn]] void become(const std::string& program, const std::string& address, int door, const std::string& folder)

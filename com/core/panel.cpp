@@ -8,7 +8,7 @@ PanelPort* thePanel = &nothingAttached;
 
 int panelModel()
 {
-    static const int model = sysDeviceTypeGet() | 0x10;
+    static const int model = electronics::modelOf(sysDeviceTypeGet());
     return model;
 }
 

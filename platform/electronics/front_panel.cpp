@@ -187,7 +187,7 @@ std::string sectionName(const FrontPanel& panel, int section)
 
 FrontPanel& frontPanel()
 {
-    static FrontPanel* const panel = makeFrontPanel(sysDeviceTypeGet() | 16, sysDilSwitchGet()).release();
+    static FrontPanel* const panel = makeFrontPanel(modelOf(sysDeviceTypeGet()), sysDilSwitchGet()).release();
     return *panel;
 }
 

@@ -40,6 +40,8 @@ struct PanelModel {
     Features has{};
 };
 const PanelModel& panelModel(int model);
+// The board's device type with 16 added; the last one, 0x1F, has that already.
+constexpr int modelOf(int deviceType) { return deviceType | 0x10; }
 // All known models.
 std::span<const PanelModel> panelModels();
 
