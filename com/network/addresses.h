@@ -7,7 +7,7 @@
 
 #include <string>
 
-inline constexpr u16 MESSAGE_PORT = 20247;
+inline constexpr u16 MESSAGE_PORT = 20247, PING_PORT = 20249;
 
 inline sockaddr_in socketAddress(u32 address, u16 port = MESSAGE_PORT) { return net::socketAddress(address, port); }
 using net::dotted;

@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr u16 PING_PORT = 20249;
-
 // A datagram with one message to the system object.
 struct TPing {
     Stored<u16> length = 11;

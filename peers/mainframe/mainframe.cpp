@@ -23,7 +23,6 @@ namespace peer {
 namespace {
 
 constexpr TCmdDestObj SYSTEM = CSystem::ADDRESS, APPLICATION = CAppSettings::ADDRESS;
-constexpr u16 PING_PORT = 20249;
 const u32 EVERYBODY = net::inet_addr("239.0.0.0");
 constexpr u16 FEEDBACK_STREAM = 0x3501;
 constexpr std::size_t MOST_FEEDBACK = 1386;

@@ -36,7 +36,6 @@ public:
 
 private:
     static constexpr int HOST = 2;
-    static constexpr u16 PING_PORT = 20249;
 
     void run()
     {

@@ -356,7 +356,6 @@ TEST_F(KeptApplications, GiveAPanelItsTimeFromWhenItWasAsked)
 TEST_F(KeptApplications, AreSavedSoonAfterAnotherPanelHasDiedWhileItSaved)
 {
     constexpr int SECOND = 200, FIRST_HOST = 3, OTHERS = 10;
-    constexpr u16 PING_PORT = 20249;
     live([&](peer::Mainframe& mainframe) {
         const u32 dead = net::inet_addr("10.1.2.77");
         Neighbour panel(2, "10.1.2.77");

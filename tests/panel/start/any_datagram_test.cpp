@@ -121,7 +121,7 @@ TEST_F(RunningPanel, SurvivesAnyDatagram)
             const Neighbour known(1, nullptr), stranger(2, "10.1.2.77");
             for (int sent = 0; sent < std::min(count - life * inALife, inALife); ++sent) {
                 const Neighbour& sender = chance.below(4) == 0 ? stranger : known;
-                sender.send(anyDatagram(mainframe, chance), chance.below(50) == 0 ? 20249 : MESSAGE_PORT);
+                sender.send(anyDatagram(mainframe, chance), chance.below(50) == 0 ? PING_PORT : MESSAGE_PORT);
                 if (sent % IN_A_TICK == 0) {
                     touchAnything(chance);
                     taskDelay(1);

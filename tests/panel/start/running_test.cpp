@@ -98,7 +98,7 @@ TEST_F(RunningPanel, StartsWhileAnotherApplicationIsLoaded)
 // It answers no questions then. Here the files come late, and the mainframe hears none of the panel's signs of life.
 TEST_F(RunningPanel, StartsAlsoWhenTheMainframeHasForgottenIt)
 {
-    constexpr u16 FILE_PORT = 69, PING_PORT = 20249;
+    constexpr u16 FILE_PORT = 69;
     bool isForgotten = false;
     lan.loses = [&](const sockaddr_in& from, const sockaddr_in& to) {
         const u16 port = ntohs(to.sin_port);
