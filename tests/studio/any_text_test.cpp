@@ -5,7 +5,6 @@
 
 #include "com/core/tasks.h"
 #include "com/core/text.h"
-#include "com/settings/mainframe_environment.h"
 #include "panel/settings/application_store.h"
 #include "tests/panel/random_hands.h"
 #include "tests/panel/values.h"
@@ -131,22 +130,17 @@ protected:
 TEST_F(AnyText, ComesBackWithAProductionAndAnInstallation)
 {
     work([&](peer::Mainframe& mainframe) {
-        const auto copy = [&](CMfEnvironment::Kw kw) {
-            CCommandSender().Send(TO_MAINFRAME, AC_EVENT, CMfEnvironment::ADDRESS, kw,
-                                  u32(CIPAddress::GetInstance()->MyAddress()), std::string_view("/bd/envir"));
-            taskDelay(5 * SECOND);
-        };
         for (int round = setting("ROUNDS", 1); round > 0; --round) {
             EXPECT_EQ(changed(nameAll(mainframe)), "");
             const Texts production = textsOf(mainframe, "OA"), installation = textsOf(mainframe, "E");
             EXPECT_FALSE(production.empty() || installation.empty());
             EXPECT_EQ(production::save("SHOW"), "");
-            copy(CMfEnvironment::StoreEnvironment);
+            production::storeInstallation();
             nameAll(mainframe);
             EXPECT_EQ(production::load("SHOW"), "");
             taskDelay(SECOND);
             EXPECT_EQ(changed(production), "");
-            copy(CMfEnvironment::LoadEnvironment);
+            production::loadInstallation();
             EXPECT_EQ(changed(installation), "");
         }
     });

@@ -1,7 +1,6 @@
 // Each value of each object, by the tables of the classes: whatever the mainframe keeps, all panels have, and a stored
 // production or installation brings it back.
 
-#include "com/settings/mainframe_environment.h"
 #include "tests/panel/running_panel.h"
 #include "tests/panel/values.h"
 #include "tests/studio/outliving.h"
@@ -86,16 +85,11 @@ TEST_F(EveryValue, ComesBackWithTheInstallation)
 {
     work([&](peer::Mainframe& mainframe) {
         constexpr const char* LETTERS = "E";
-        const auto copy = [](CMfEnvironment::Kw kw) {
-            CCommandSender().Send(TO_MAINFRAME, AC_EVENT, CMfEnvironment::ADDRESS, kw,
-                                  u32(CIPAddress::GetInstance()->MyAddress()), std::string_view("/bd/envir"));
-            taskDelay(5 * SECOND);
-        };
         const std::string before = valuesOf(mainframe, LETTERS);
-        copy(CMfEnvironment::StoreEnvironment);
+        production::storeInstallation();
         change(mainframe, 2);
         EXPECT_NE(changed(valuesOf(mainframe, LETTERS), before), "");
-        copy(CMfEnvironment::LoadEnvironment);
+        production::loadInstallation();
         EXPECT_EQ(changed(valuesOf(mainframe, LETTERS), before), "");
     });
 }

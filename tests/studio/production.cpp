@@ -5,6 +5,8 @@
 #include "com/core/tasks.h"
 #include "com/files/application_control.h"
 #include "com/messages/command.h"
+#include "com/network/addresses.h"
+#include "com/settings/mainframe_environment.h"
 #include "panel/settings/application_store.h"
 #include "platform/board/outside.h"
 #include "platform/net/lan.h"
@@ -67,5 +69,16 @@ std::vector<std::string> all()
     const auto found = store->storedApplications();
     return {found.begin(), found.end()};
 }
+
+static void copyInstallation(CMfEnvironment::Kw kw)
+{
+    constexpr int PATIENCE_TICKS = 1000;
+    CCommandSender().Send(TO_MAINFRAME, AC_EVENT, CMfEnvironment::ADDRESS, kw,
+                          u32(CIPAddress::GetInstance()->MyAddress()), std::string_view("/bd/envir"));
+    taskDelay(PATIENCE_TICKS);
+}
+
+void storeInstallation() { copyInstallation(CMfEnvironment::StoreEnvironment); }
+void loadInstallation() { copyInstallation(CMfEnvironment::LoadEnvironment); }
 
 }  // namespace production

@@ -17,4 +17,8 @@ std::string load(std::string_view name);
 
 std::vector<std::string> all();
 
+// The mainframe's settings of the installation, which lie beside the productions.
+void storeInstallation();
+void loadInstallation();
+
 }  // namespace production
