@@ -476,7 +476,7 @@ static int ErrorBoxBreakDelete()
     return OK;
 }
 
-// Shows whether a list of arguments can be walked twice.
+// Adds up the first `count` numbers.
 static void errortest(int count, int a, int b, int c, int d, int e, int f, int g, int h, int i)
 {
     const int numbers[] = {a, b, c, d, e, f, g, h, i};

@@ -98,7 +98,7 @@ int DebugStartupInfo(int force);
 
 int FilterBuffer(char* buffer, char replacement, int length);  // -1 if there was a character that can't be printed
 
-// --- simulated failures: code asks FakeError, and the shell says when it fails -----------------------------------
+// --- simulated failures: code that is being tried out asks FakeError, and fails when the shell says so -------------
 
 void InitFakeError();
 int AddFakeError(int identifier, int startFaulty, int faultCalls, int goodCalls);
