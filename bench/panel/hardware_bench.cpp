@@ -1,21 +1,17 @@
 // What a panel costs: its start until all tasks run, its memory on air, one tick of its hardware when it is idle, and
 // one look at all that it shows.
 
+#include "bench/own_board.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/router.h"
 #include "peers/mainframe/mainframe.h"
-#include "platform/board/outside.h"
 #include "platform/electronics/front_panel.h"
-#include "platform/io/device.h"
 #include "platform/io/io.h"
-#include "platform/kernel/host.h"
 #include "platform/kernel/shell.h"
 #include "platform/net/lan.h"
 
 #include <benchmark/benchmark.h>
 #include <chrono>
-#include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <unistd.h>
 
@@ -49,10 +45,7 @@ BENCHMARK(lookAtAllLamps);
 int main(int argc, char** argv)
 {
     benchmark::Initialize(&argc, argv);
-    char folder[] = "/tmp/bench.XXXXXX";
-    board::start(mkdtemp(folder), {std::string("type=") + (argc > 1 ? argv[1] : "4")});
-    const int result = kernel::run({.simulated = true, .patienceMs = 1 << 30}, [] {
-        io::consoleWatch([](std::string_view) {});
+    const auto measure = [] {
         net::lanSimulate({});
         net::boardAddressSet("10.1.2.3");
         electronics::frontPanel();
@@ -64,7 +57,6 @@ int main(int argc, char** argv)
         mainframe.waitForPanel(2000);
         benchmark::RunSpecifiedBenchmarks();
         return 0;
-    });
-    std::filesystem::remove_all(folder);
-    return result;
+    };
+    return runOnOwnBoard(measure, {std::string("type=") + (argc > 1 ? argv[1] : "4")});
 }
