@@ -4,12 +4,11 @@
 
 #include "installation/transport/station.h"
 #include "tests/platform/net/lives.h"
+#include "tests/ticks.h"
 
 #include <filesystem>
 #include <optional>
 #include <vector>
-
-constexpr int SECOND = 200;  // ticks
 
 template <Storable... Values>
 std::vector<u8> bytes(const Values&... values)

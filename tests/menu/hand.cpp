@@ -1,4 +1,5 @@
 #include "tests/menu/hand.h"
+#include "tests/ticks.h"
 
 #include "platform/graphics/screen.h"
 #include "platform/kernel/kernel.h"
@@ -10,7 +11,6 @@
 
 namespace {
 
-constexpr int SECOND = 200;  // ticks
 using Look = std::function<bool(std::string_view)>;
 
 // The last drawn first.

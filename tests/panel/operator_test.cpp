@@ -6,12 +6,12 @@
 #include "panel/settings/control_panel.h"
 #include "panel/state/assignment.h"
 #include "tests/panel/story.h"
+#include "tests/ticks.h"
 
 #include <algorithm>
 
 namespace {
 
-constexpr int SECOND = 200;
 constexpr TCmdDestObj CROSSBAR{CD_PP, 1};
 Stored<u32> inputOf(int place) { return CAssign::GetInstance()->GetInput(CAssign::ME, 16 + place); }
 
@@ -83,7 +83,7 @@ TEST_P(Operator, IsServedAtOnce)
 TEST_P(Operator, IsServedAtOnceWhileTheMainframeHasMuchToTell)
 {
     work([](peer::Mainframe& mainframe) {
-        constexpr int MINUTE = 60 * SECOND, MESSAGES_PER_TICK = 50;
+        constexpr int MESSAGES_PER_TICK = 50;
         const CCrossbar* const crossbar = CDataBase::GetInstance()->GetEntry(CROSSBAR);
         for (int tick = 0; tick < MINUTE; ++tick) {
             for (int i = 0; i < MESSAGES_PER_TICK; ++i)

@@ -9,13 +9,12 @@
 #include "tests/panel/random_hands.h"
 #include "tests/panel/values.h"
 #include "tests/studio/production.h"
+#include "tests/ticks.h"
 
 #include <map>
 #include <sstream>
 
 namespace {
-
-constexpr int MINUTE = 12'000, SECOND = 200;
 
 class AnyText : public RunningPanel {
 protected:

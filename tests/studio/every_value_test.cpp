@@ -5,6 +5,7 @@
 #include "tests/panel/values.h"
 #include "tests/studio/outliving.h"
 #include "tests/studio/production.h"
+#include "tests/ticks.h"
 
 #include <set>
 #include <sstream>
@@ -63,7 +64,6 @@ protected:
         return text;
     }
 
-    static constexpr int MINUTE = 12'000, SECOND = 200;
     const std::string kept = folder + "/mainframe.kept";
 };
 

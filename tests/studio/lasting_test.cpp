@@ -25,6 +25,7 @@
 #include "tests/places.h"
 #include "tests/studio/outliving.h"
 #include "tests/studio/production.h"
+#include "tests/ticks.h"
 
 #include <iostream>
 #include <map>
@@ -33,8 +34,6 @@
 #include <sstream>
 
 namespace {
-
-constexpr int MINUTE = 12'000, SECOND = 200;
 
 struct Move {
     enum Kind { KEY, PAGE, TOUCH, SET, LIKE, HOLD } kind;

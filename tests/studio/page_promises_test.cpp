@@ -33,6 +33,7 @@
 #include "tests/menu/pages/rows.h"
 #include "tests/panel/random_hands.h"
 #include "tests/places.h"
+#include "tests/ticks.h"
 
 #include <regex>
 #include <set>
@@ -40,7 +41,7 @@
 
 namespace {
 
-constexpr int SECOND = 200, SHORT = 50;
+constexpr int SHORT = 50;
 constexpr Address MENU_LOCK = 0x5C01;
 
 struct Deed {

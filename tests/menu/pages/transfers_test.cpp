@@ -6,13 +6,13 @@
 #include "menu/pages/ramrec/transfer.h"
 #include "tests/menu/pages/running_menu.h"
 #include "tests/setting.h"
+#include "tests/ticks.h"
 
 #include <random>
 
 namespace {
 
 namespace fs = std::filesystem;
-constexpr int SECOND = 200;
 
 // Runs what a test wants of the queue in the menu's task.
 class InMenu : public ZafDevice {

@@ -13,6 +13,7 @@
 #include "platform/io/io.h"
 #include "platform/net/transfer.h"
 #include "tests/panel/running_panel.h"
+#include "tests/ticks.h"
 
 #include <filesystem>
 
@@ -36,7 +37,6 @@ protected:
 
 constexpr TCmdDestObj TAPE{CD_RECORDER, 1}, PLAYER{CD_RECORDER, 2}, CHANNEL{CD_RECORDER, 0x10};
 constexpr u8 PLAY = 1, STILL = 5, RECORD = 9, RECORD_NEW = 17;
-constexpr int SECOND = 200;
 using Kw = CVqVtrDev::Kw;
 using Time = TBinaryTime::Bcd;
 

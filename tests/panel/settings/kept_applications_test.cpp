@@ -16,6 +16,7 @@
 #include "tests/panel/running_panel.h"
 #include "tests/platform/io/forgetful_disk.h"
 #include "tests/setting.h"
+#include "tests/ticks.h"
 
 namespace {
 
@@ -28,7 +29,6 @@ protected:
                                 *LOADED = "IP3: loading done.", *SAVE_FAILED = "Application save failed!",
                                 *LOAD_FAILED = "Application load failed!";
     static constexpr TCmdDestObj KEY{CD_ME1, 32};
-    static constexpr int MINUTE = 12'000;
 
     KeptApplications()
     {
@@ -188,7 +188,7 @@ TEST_F(KeptApplications, GoToThePanelsThatAreListed)
 // works with isn't stored.
 TEST_F(KeptApplications, KeepThePartOfAPanelThatWasAway)
 {
-    constexpr int SECOND = 200, HOST = 2;
+    constexpr int HOST = 2;
     constexpr const char *OTHER = "10.1.2.77", *PART = "appli/show/cp2/appli_cp.ini";
     live([&](peer::Mainframe&) {
         Neighbour panel(HOST, OTHER);
@@ -323,7 +323,6 @@ TEST_F(KeptApplications, AreSavedWithoutAPanelThatHasJustDied)
 // However long the panel had to wait for the mainframe before it could ask for the parts, each has its time.
 TEST_F(KeptApplications, GiveAPanelItsTimeFromWhenItWasAsked)
 {
-    constexpr int SECOND = 200;
     u32 away = 0;  // whose messages are lost
     lan.loses = [&](const sockaddr_in& from, const sockaddr_in&) { return from.sin_addr.s_addr == away; };
     live([&](peer::Mainframe& mainframe) {
@@ -355,7 +354,7 @@ TEST_F(KeptApplications, GiveAPanelItsTimeFromWhenItWasAsked)
 // It had asked all others for their parts. The panel asks the devices of the network in turn whether they are there.
 TEST_F(KeptApplications, AreSavedSoonAfterAnotherPanelHasDiedWhileItSaved)
 {
-    constexpr int SECOND = 200, FIRST_HOST = 3, OTHERS = 10;
+    constexpr int FIRST_HOST = 3, OTHERS = 10;
     live([&](peer::Mainframe& mainframe) {
         const u32 dead = net::inet_addr("10.1.2.77");
         Neighbour panel(2, "10.1.2.77");
@@ -407,7 +406,6 @@ TEST_F(KeptApplications, AreSavedSoonAfterAnotherPanelHasDiedWhileItSaved)
 // It had asked all others to load with it. Their keys do nothing until they have loaded, or given up.
 TEST_F(KeptApplications, KeepNobodyFromWorkingWhenAnotherPanelHasDiedWhileItLoaded)
 {
-    constexpr int SECOND = 200;
     live([&](peer::Mainframe& mainframe) {
         const u32 dead = net::inet_addr("10.1.2.77");
         const Neighbour panel(2, "10.1.2.77");

@@ -14,6 +14,7 @@
 #include "panel/settings/environment.h"
 #include "tests/panel/running_panel.h"
 #include "tests/setting.h"
+#include "tests/ticks.h"
 
 #include <fstream>
 #include <random>
@@ -330,7 +331,7 @@ TEST_F(RunningPanel, LeavesTheLanToWhoHasItsAddress)
 // then must not stay: it looks after its mainframe, its lamp goes out, and others read whom it works with.
 TEST_F(RunningPanel, FindsAndLosesItsMainframeWhoeverElseIsSwitchedOn)
 {
-    constexpr int ROUNDS = 30, SECOND = 200;
+    constexpr int ROUNDS = 30;
     const u32 address = net::inet_addr(setup.address);
     const auto isConnected = [=] {
         const auto own = CDeviceTable::GetInstance()->GetDeviceInfo(net::inet_addr(ADDRESS));

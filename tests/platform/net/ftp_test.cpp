@@ -1,5 +1,6 @@
 #include "tests/platform/net/disks.h"
 #include "tests/platform/net/lives.h"
+#include "tests/ticks.h"
 
 #include "platform/net/net.h"
 #include "platform/net/socket.h"
@@ -14,7 +15,6 @@
 namespace {
 
 constexpr const char* DEVICE = "127.0.0.3";
-constexpr int SECOND = 200;  // ticks
 
 void device()
 {

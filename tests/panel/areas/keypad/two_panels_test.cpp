@@ -15,6 +15,7 @@
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 #include "tests/studio/second_panel.h"
+#include "tests/ticks.h"
 
 #include <random>
 #include <regex>
@@ -256,7 +257,7 @@ TEST_F(TwoPanels, FollowWhatAnotherRecallsInABank)
 // What the operator has asked for himself comes while he types on, and exchanges nothing under his fingers.
 TEST_F(TwoPanels, LoseNoKeyWhileTheMainframeIsLate)
 {
-    constexpr int LATE = 15, QUICK = 5, SECOND = 200;  // ticks
+    constexpr int LATE = 15, QUICK = 5;  // ticks
     struct Story {
         Pad::Mode mode;
         std::vector<int> keys;
