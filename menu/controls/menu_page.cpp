@@ -122,6 +122,8 @@ void CYMMOMenu::Part::Build(ZafWindow& window, int group)
     };
     if (has(group))
         remembered.group = group;
+    else if (rows.leadsTo && !has(remembered.group))
+        remembered.group = rows.leadsTo();
     open = ToOpen();
     for (const Group& each : groups)
         each.button->SetPressedState(each.item == open ? CYMButton::PRESSED : CYMButton::RELEASED);

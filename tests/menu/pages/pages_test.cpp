@@ -346,6 +346,12 @@ TEST(Pages, MasksAndMattesFollowTheirSources)
         menu.report(KEY, CKey::MaskType, {17});
         EXPECT_TRUE(turns(0, KEY, CKey::ForceMaskSize)) << "the digipots stay on that mask";
         menu.report(KEY, CKey::MaskType, {15});
+        menu.tap(10 + 205 + 30, 115 + 21 + 13 + 30);
+        menu.open(MID_HOME);
+        menu.report(KEY, CKey::MaskType, {17});
+        menu.open(MID_KEY_MASK);
+        EXPECT_TRUE(turns(0, KEY, CKey::ForceMaskSize)) << "also when it changes meanwhile";
+        menu.report(KEY, CKey::MaskType, {15});
         menu.sent();
         menu.report(KEY, CKey::InhibitMaskOn, {1});
         EXPECT_EQ(menu.sent(), "");
