@@ -279,8 +279,14 @@ bool CYMMOMenu::Outdated() const
         return true;
     if (m_waits && m_question && m_question->IsOpen())
         return false;
+    // Who chooses in a popup does so before other controls come, unless its own one goes.
+    const bool isChoosing = std::ranges::any_of(m_shown, [](const Shown* each) {
+        const auto* const client = dynamic_cast<const CYMPopupWindowClient*>(each);
+        return client && client->HasPopup() && (!each->control.exists || each->control.exists());
+    });
+    const auto hasChanged = [](const auto& each) { return each.first() != each.second; };
     return m_rebuild || (m_page.layout && m_page.layout() != m_layout) ||
-           std::ranges::any_of(m_conditions, [](const auto& each) { return each.first() != each.second; }) ||
+           (!isChoosing && std::ranges::any_of(m_conditions, hasChanged)) ||
            std::ranges::any_of(m_parts, [](const auto& part) { return part->IsOutdated(); });
 }
 

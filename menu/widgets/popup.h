@@ -32,6 +32,7 @@ public:
     virtual void PreCloseWindow() {}
     // Without a choice.
     void ClosePopup();
+    bool HasPopup() const { return m_window != nullptr; }
 
 protected:
     CYMPopupWindow* m_window = nullptr;

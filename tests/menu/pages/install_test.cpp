@@ -3,6 +3,7 @@
 #include "com/model/input.h"
 #include "com/remote/monitor_displays.h"
 #include "com/settings/mainframe_environment.h"
+#include "com/system/system.h"
 #include "menu/pages/install/text_file.h"
 #include "menu/pages/install/touch_screen.h"
 #include "platform/graphics/config.h"
@@ -162,6 +163,7 @@ TEST(InstallPages, VideoStandardsAreOfferedAtATouch)
         menu.open(MID_INSTALL_TIMING);
         menu.sent();
         menu.tap(288 + 10 + 45, 50 + 21 + 3 + 35);
+        menu.report({CD_SYSTEM, 1}, CSystem::SetAmericanizedKey, {1});  // another list of pages stands below it
         menu.touch("1080\n50i");
         EXPECT_EQ(menu.sent(), "22/1.2(1) 0d 00");
     });
