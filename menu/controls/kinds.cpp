@@ -131,6 +131,7 @@ public:
     {
         if (page.MeansAnother())
             return;  // since the last look
+        page.Touched(control);
         choose(control, value);
         page.updateDisplay();
     }

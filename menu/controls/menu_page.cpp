@@ -327,6 +327,13 @@ void CYMMOMenu::receiveAd(EPublisherType, unsigned)
         for (const auto& [parm, changed] : page->receive)
             if (parm.kw == kw && CYMParameter(parm).GetAddress() == object)
                 changed();
+    m_isAnswered |= m_touched == std::pair(object, kw);
+}
+
+void CYMMOMenu::Touched(const Control& control)
+{
+    m_touched = std::pair(CYMParameter(control.parm).GetAddress(), control.parm.kw);
+    m_isAnswered = control.parm.type == MOT_NONE;
 }
 
 // --- the objects worked on ---
@@ -380,8 +387,8 @@ void CYMMOMenu::Follow()
     updateDisplay();
 }
 
-// What the operator has just switched on, he wants to place next. When the page goes on to another object, the
-// positioner goes along, unless a key has led it elsewhere. An M/E key leads it to the same object of that M/E, which the
+// What the operator has just switched on, he wants to place next; what others switch on, or a register, leaves his
+// positioner alone. When the page goes on to another object, the positioner goes along, unless a key has led it elsewhere. An M/E key leads it to the same object of that M/E, which the
 // page may not have.
 void CYMMOMenu::LeadPositioner(bool isAnother)
 {
@@ -391,9 +398,12 @@ void CYMMOMenu::LeadPositioner(bool isAnother)
         return isThere || isPositionerAt(had);
     };
     const bool isTaken = std::exchange(m_takesPositioner, false);
+    const bool isOwn = m_touched || m_page.leadsPositioner;
+    if (std::exchange(m_isAnswered, false))
+        m_touched.reset();
     const auto now = Positions(), before = std::exchange(memoryOf(m_page).positions, now);
     for (std::size_t each = 0; each < now.size(); ++each) {
-        const bool hasChanged = now[each] != before[each] && (!isAnother || isAlong(before[each], now[each]));
+        const bool hasChanged = now[each] != before[each] && (isAnother ? isAlong(before[each], now[each]) : isOwn);
         if (now[each].IsValid() && (isTaken || hasChanged))
             delegatePositioner(now[each]);
     }
