@@ -64,13 +64,14 @@ Levels levelsNow()
 
 // The keys of a level stand side by side. Each place has a bit and a number.
 constexpr int placeOn(int level, int place) { return CHANNELS * level + place; }
+enum { hasRoom = 1 << CHANNELS * CHANNELS };  // beside the first key of the last level
 int placesNow()
 {
     int bits = 0, taken[CHANNELS]{};
     for (const int level : levelsNow())
         if (level >= 0 && level < CHANNELS)
             bits |= 1 << placeOn(level, taken[level]++);
-    return bits;
+    return taken[CHANNELS - 1] > 1 ? bits : bits | hasRoom;
 }
 int keyAt(int place)
 {
@@ -175,8 +176,9 @@ const Page CYMenuEditTEPriority{
             choice({10, 250}, "Bottom", BOTTOM).as(moves),
             key(0, 0), key(0, 1), key(0, 2), key(0, 3), key(1, 0), key(1, 1), key(1, 2), key(1, 3),
             key(2, 0), key(2, 1), key(2, 2), key(2, 3),
-            key(3, 0),  // one at most: the levels have no gaps
-            label({220, 265, 290, 40}, "The priority of keyers on the same level\nis determined by their Z location"),
+            key(3, 0), key(3, 1), key(3, 2), key(3, 3),
+            label({220, 265, 290, 40}, "The priority of keyers on the same level\nis determined by their Z location")
+                .on(hasRoom),
         }},
     },
 };

@@ -428,5 +428,10 @@ TEST_F(Effects, HaveKeyersInFrontOfOthers)
         EXPECT_TRUE(isPressed("Key 3"));
         hand::touch("Move\nUp");
         EXPECT_EQ(commandsTo(mainframe), "set ME1_TE_CHAN2 45 = 2\nset ME1_TE_CHAN4 45 = 3\n");
+        for (const u8 key : {0xA2, 0xA3})  // a macro leaves them on one level, and others empty
+            mainframe.set({CD_ME1, key}, CTECommonVidObj::ChannelPriority, u16{3});
+        look();
+        for (const char* key : {"Key 2", "Key 3", "Key 4"})
+            EXPECT_TRUE(hand::canTouch(key)) << key;
     });
 }
