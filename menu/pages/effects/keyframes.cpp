@@ -205,4 +205,5 @@ const Behaviour insertsKeyframes{
 };
 const Behaviour editsKeyframes{.show = unlessLocked, .press = offer<s_popupDelete, edit>};
 const Behaviour setsTimes{.show = unlessLocked, .press = offer<s_popupDuration, setTime>};
-const Behaviour setsKeyframeDuration{.press = [](const Control&) { askKeyframeDuration(); }};
+const Behaviour setsKeyframeDuration{.show = unlessLocked, .press = [](const Control&) { askKeyframeDuration(); }};
+const Behaviour changesEffect{.show = unlessLocked};

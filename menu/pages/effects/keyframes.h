@@ -7,3 +7,4 @@ extern const CYMPopupElement s_popupGoto[];
 extern const Behaviour goesToKeyframe;                                                  // of a button that offers these
 extern const Behaviour modifiesKeyframes, insertsKeyframes, editsKeyframes, setsTimes;  // of a `list`
 extern const Behaviour setsKeyframeDuration;
+extern const Behaviour changesEffect;  // of an event: not while the effect is locked

@@ -174,9 +174,9 @@ const Page CYMenuEditTETimelineDirect{
     .id = MID_DPM_SHOW_TIMELINE_DIRECT,
     .base = &s_timeline,
     .controls = {
-        event({20, 325}, "Modify\nKeyframe", master(CTEMaster::Modify)),
-        event({120, 325}, "Insert\nAfter", master(CTEMaster::InsertAfter)),
-        event({220, 325}, "Delete\nKeyframe", master(CTEMaster::DeleteKeyframe)),
+        event({20, 325}, "Modify\nKeyframe", master(CTEMaster::Modify)).as(changesEffect),
+        event({120, 325}, "Insert\nAfter", master(CTEMaster::InsertAfter)).as(changesEffect),
+        event({220, 325}, "Delete\nKeyframe", master(CTEMaster::DeleteKeyframe)).as(changesEffect),
         event({320, 325}, "Keyfrm\nDuration", master(CTEMaster::KeyframeDuration)).as(setsKeyframeDuration),
         toggle({365, 408}, "Direct\nMode", {}).as(opensOther<MID_DPM_SHOW_TIMELINE_NORMAL, true>),
     },

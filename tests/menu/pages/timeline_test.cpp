@@ -171,6 +171,10 @@ TEST(Timeline, CommandsOfKeyframes)
         for (const char* button : {"Modify", "Insert", "Edit Misc", "Duration/\nStartTime"})
             EXPECT_FALSE(hand::canTouch(button)) << button;
         EXPECT_TRUE(hand::canTouch("Go to"));
+        menu.tap("Direct\nMode");
+        for (const char* button : {"Modify\nKeyframe", "Insert\nAfter", "Delete\nKeyframe", "Keyfrm\nDuration"})
+            EXPECT_FALSE(hand::canTouch(button)) << button;
+        menu.tap("Direct\nMode");
     });
 }
 
