@@ -83,11 +83,9 @@ public:
     void ButtonPressed() override
     {
         constexpr int ROW = 6;
-        const DeviceEntry* const entry = table.Selected();
-        const int group = !entry                ? NO_DEVICE
-                          : entry->kind == "MF" ? MAINFRAME
-                          : entry->kind == "CP" ? CONTROL_PANEL
-                                                : NO_DEVICE;
+        const DeviceEntry* const selected = table.Selected();
+        changed = selected ? *selected : DeviceEntry{};
+        const int group = changed.kind == "MF" ? MAINFRAME : changed.kind == "CP" ? CONTROL_PANEL : NO_DEVICE;
         if (group == NO_DEVICE || !CConfigMasterIfc::GetInstance())
             return;
         offered = {};
@@ -102,16 +100,14 @@ public:
     }
     void SetNumValue(int address) override
     {
-        const DeviceEntry* const entry = table.Selected();
-        if (!entry)
-            return;
-        text.replace(entry->place, entry->address.size(), net::dotted(static_cast<u32>(address)));
+        text.replace(changed.place, changed.address.size(), net::dotted(static_cast<u32>(address)));
         table.LookAgain();
     }
 
 private:
     std::string& text;
     DeviceTable& table;
+    DeviceEntry changed;  // that was selected when the operator was asked
     Choices offered;
 };
 

@@ -3,6 +3,7 @@
 #include "com/model/keyer.h"
 #include "menu/controls/menu_page.h"
 #include "menu/pages/config/device_addresses.h"
+#include "platform/electronics/front_panel.h"
 #include "platform/net/lan.h"
 #include "tests/menu/device_control/master.h"
 #include "tests/menu/pages/running_menu.h"
@@ -153,6 +154,8 @@ TEST_F(Applications, WorkWithOtherDevicesOfTheInstallation)
             hand::touch("10.1.2.3");  // of its panel
             hand::touch("Modify");
             EXPECT_FALSE(hand::sees("10.0.0.20")) << "a mainframe is no panel";
+            electronics::frontPanel().turn(electronics::Address{0x5C00}, -1);  // the list goes on to the mainframe
+            look();
             hand::touch("10.0.0.131");
             hand::touch(answer);
         };
