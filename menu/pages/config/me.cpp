@@ -17,16 +17,24 @@ constexpr u8 s_cascadeInputs[OUTPUTS][5]{
     {160, 161, 162, 163, 164}, {208, 209, 210, 211, 212}, {192, 194, 196, 198, NO_OUTPUT}, {193, 195, 197, 199, NO_OUTPUT},
 };
 // clang-format on
-std::string nameOfOutput(int output) { return GetVideoInputName(s_cascadeInputs[output][workedOn(Last::ME)]); }
+bool hasOutput(int output) { return s_cascadeInputs[output][workedOn(Last::ME)] != NO_OUTPUT; }
+std::string nameOfOutput(int output)
+{
+    // The half M/E's clean feed has the number of a preview of smaller switchers, and the name until it gets one.
+    const std::string name = GetVideoInputName(s_cascadeInputs[output][workedOn(Last::ME)]);
+    return isOnMEh() && name == "PPp2" ? "MEhB" : name;
+}
 
 constexpr Behaviour outputName{
-    .show = [](Look& label, const Control& control) { label.text = nameOfOutput(control.number); },
+    .show = [](Look& label,
+               const Control& control) { label.text = hasOutput(control.number) ? nameOfOutput(control.number) : ""; },
 };
 Choices outputs(const Control&)
 {
     Choices all;
     for (int output = 0; output < OUTPUTS; ++output)
-        all.Add(nameOfOutput(output), "", output);
+        if (hasOutput(output))
+            all.Add(nameOfOutput(output), "", output);
     return all;
 }
 
