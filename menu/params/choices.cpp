@@ -4,12 +4,6 @@
 
 namespace {
 
-// The short text stands where space is tight; `line` is the row in the popup.
-constexpr CYMPopupElement is(int value, const char* text, const char* shortText = nullptr, int line = 0)
-{
-    return {text, shortText ? shortText : text, line, value};
-}
-
 // What a programmable key of the panel can be set to.
 using enum key_functions::Number;
 constexpr CYMPopupElement keys(int function) { return is(function, key_functions::at(function).text); }
@@ -52,85 +46,6 @@ const CYMPopupElement s_popupTallyDel[]{
     is(0, "Tally\nOverall"), is(1, "Tally 1", nullptr, 1), is(2, "Tally 2", nullptr, 1), is(3, "Tally 3", nullptr, 1),
     is(4, "Tally 4", nullptr, 1), {},
 };
-const CYMPopupElement s_popupPanelPorts[]{is(0, "None"), is(1, "Port 1", nullptr, 1), is(2, "Port 2", nullptr, 1), {}};
-const CYMPopupElement s_popupPortsHD[]{
-    is(0, "None"), is(1, "Port 1", nullptr, 1), is(2, "Port 2", nullptr, 1), is(3, "Port 3", nullptr, 1),
-    is(4, "Port 4", nullptr, 1), is(5, "Port 5", nullptr, 2), is(6, "Port 6", nullptr, 2),
-    is(7, "Port 7", nullptr, 2), is(8, "Port 8", nullptr, 2), {},
-};
-const CYMPopupElement s_popupPortsSD[]{
-    is(0, "None"), is(1, "Port 1", nullptr, 1), is(2, "Port 2", nullptr, 1), is(3, "Port 3", nullptr, 1),
-    is(4, "Port 4", nullptr, 2), is(5, "Port 5", nullptr, 2), is(6, "Port 6", nullptr, 2), {},
-};
-const CYMPopupElement s_popupKeyModesVQM[]{
-    is(32, "Lum."), is(34, "Lum.\nLinear", "Lum. Lin"), is(48, "Additive\nKey", "Additive"),
-    is(16, "Chroma\nKey", "Chroma", 1), is(96, "Preset\nPattern", "Pst Patt", 1), {},
-};
-const CYMPopupElement s_popupKeyModesAMM[]{
-    is(50, "Fixed\nLinear", "FixLin"), is(48, "Adj\nLinear", "AdLin"), is(32, "Luma\nKey", "Luma"),
-    is(16, "Chroma\nKey", "Chroma", 1), is(96, "Preset\nPattern", "Pst Patt", 1), {},
-};
-const CYMPopupElement s_popupDirection[]{is(0, "Normal"), is(1, "Reverse"), {}};
-const CYMPopupElement s_popupPatternSrc[]{
-    is(16, "Main\nWipe 1", "Wipe 1"), is(17, "Main\nWipe 2", "Wipe 2"), is(5, "Utility1\nBus", "Util 1"),
-    is(6, "Utility2\nBus", "Util 2"), {},
-};
-const CYMPopupElement s_popupBorderSrc[]{
-    is(0, "Matte"), is(1, "Utility1\nBus", "Util 1"), is(2, "Utility2\nBus", "Util 2"), {},
-};
-const CYMPopupElement s_popupWashSrc[]{
-    is(0, "Flat\nMatte", "Matte"), is(16, "Main\nWipe 1", "Wipe 1"), is(17, "Main\nWipe 2", "Wipe 2"),
-    is(5, "Utility1\nBus", "Util 1"), is(6, "Utility2\nBus", "Util 2"), {},
-};
-const CYMPopupElement s_popupTransMethod[]{
-    is(0, "X-Fade"), is(1, "V-Fade\n1 way"), is(2, "V-Fade\n2 way"), is(3, "V-Fade\n1 w + key"),
-    is(4, "V-Fade\n2 w + key"), {},
-};
-const CYMPopupElement s_popupVFadeVia[]{
-    is(0, "Black"), is(240, "White"), is(254, "Utility\nBus 1"), is(253, "Utility\nBus 2"), {},
-};
-const CYMPopupElement s_popupChromaOutput[]{
-    is(0, "Normal"), is(1, "FG\nonly", "FG only"), is(2, "BG\nonly", "BG only"), {},
-};
-const CYMPopupElement s_popupPatternSource[]{
-    is(16, "Main\nWipe 1", "Wipe 1"), is(17, "Main\nWipe 2", "Wipe 2"), is(4, "Keyer\nWipe", "Key Wipe"),
-    is(15, "Box"), is(5, "Utility\nBus 1", "Util 1"), is(6, "Utility\nBus 2", "Util 2"), {},
-};
-const CYMPopupElement s_popupMatteSource[]{is(0, "Matte"), is(1, "Utility 1"), is(2, "Utility 2"), {}};
-const CYMPopupElement s_popupWashSource[]{
-    is(0, "Matte"), is(4, "Keyer\nWipe", "KeyWipe"), is(5, "Utility\nBus 1", "Util1"),
-    is(6, "Utility\nBus 2", "Util2"), is(16, "Main\nWipe1", "Wipe1"), is(17, "Main\nWipe2", "Wipe2"), {},
-};
-const CYMPopupElement s_popupKeyPreview[]{
-    is(0, "off"), is(1, "Fill on\nBgnd", "Fill"), is(2, "Show\nKey", "Key"), {},
-};
-const CYMPopupElement s_popupMaskSource[]{
-    is(16, "Main\nWipe 1", "Wipe 1"), is(17, "Main\nWipe 2", "Wipe 2"), is(4, "Keyer\nWipe", "KeyWipe"),
-    is(15, "Box"), is(5, "Utility\nBus 1", "Util 1"), is(6, "Utility\nBus 2", "Util 2"), {},
-};
-const CYMPopupElement s_popupCGCD[]{
-    is(0, "Clip /\nGain", "Clip/Gain"), is(1, "Clip Hi /\nClip Low", "Clip Hi/Lo"), {},
-};
-const CYMPopupElement s_popupKeyInvert[]{is(0, "off"), is(1, "on"), {}};
-const CYMPopupElement s_popupFrmStrROMode[]{is(0, "Frame"), is(1, "Field 1"), is(2, "Field 2"), {}};
-const CYMPopupElement s_popupPosMode[]{is(0, "off"), is(1, "Normal"), is(2, "Auto"), {}};
-const CYMPopupElement s_popupMixType[]{is(255, "off"), is(0, "Mix"), is(1, "Nam+"), is(2, "Nam-"), {}};
-const CYMPopupElement s_popupRotateType[]{is(255, "off"), is(0, "Angle"), is(1, "Speed"), is(2, "Mag"), {}};
-const CYMPopupElement s_popupWaveform[]{is(3, "Square"), is(2, "Sawtooth"), is(0, "Sine"), is(1, "Triangle"), {}};
-const CYMPopupElement s_popupColorOutput[]{
-    is(0, "Flat\nMatte 1", "Matte 1"), is(3, "Flat\nMatte 2", "Matte 2"), is(1, "Wash"), {},
-};
-const CYMPopupElement s_popupJoystickCal[]{
-    is(0, "Move joystick to bottom\nright corner, twist to\nleft stop and press OK!", "OK"),
-    is(1, "not adjusted", "Start\nCalibr."), is(2, "Let Joystick return to\ncenter position and\npress OK!", "OK"),
-    is(3, "Move joystick to top\nleft corner, twist to\nright stop and press OK!", "OK"),
-    is(5, "adjusted", "Start\nCalibr."), {},
-};
-const CYMPopupElement s_popupPgmPstMode[]{
-    is(0, "Program\nPreset"), is(1, "Preset\nProgram"), is(2, "Follow\nFader"), {},
-};
-const CYMPopupElement s_popupCutRight[]{is(0, "Cut btn\nleft"), is(1, "Cut btn\nright"), {}};
-const CYMPopupElement s_popupNumShiftButtons[]{is(0, "None"), is(1, "2nd"), is(2, "2nd+3rd"), {}};
 const CYMPopupElement s_popupUPKFunctions[]{
     USER_KEY_TRANSITIONS, keys(WP2), keys(LST), keys(LON),
     is(VF1, "Enable/Disable V-Fade 1 way"), is(VF2, "Enable/Disable V-Fade 2 way"),
@@ -143,66 +58,7 @@ const CYMPopupElement s_popupUPKFunctionsYVQ[]{
     is(VF4, "Enable/Disable V-Fade 4"),
     USER_KEY_OTHERS, {},
 };
-const CYMPopupElement s_popupMEDelAss[]{
-    is(5, "None"), is(0, "PP"), is(1, "ME1"), is(2, "ME2"), is(3, "ME3"), is(4, "MEh"), {},
-};
-const CYMPopupElement s_popupFileXferMode[]{
-    is(0, "idle", "Idle"), is(1, "downloading data", "TFTP Get"), is(2, "uploading data", "TFTP Put"),
-    is(3, "downloading data", "FTP Get"), is(4, "uploading data", "FTP Put"), is(255, "aborting transfer", "abort"),
-    {},
-};
-const CYMPopupElement s_popupFileXferError[]{
-    is(0, "none"), is(1, "couldn't open local file"), is(2, "couldn't set up transfer"), is(3, "transfer failed"),
-    {},
-};
-const CYMPopupElement s_popupCropState[]{
-    is(0, "Follow\nImg Crop", "Follow Img"), is(1, "Indep\nCrop", "Indep Crop"), {},
-};
-const CYMPopupElement s_popupPathType[]{
-    is(0, "Linear"), is(1, "S-Linear"), is(2, "Curve"), is(3, "S-Linear\nto Pause", "S-Lin. P"), {},
-};
-const CYMPopupElement s_popupWarpMode[]{
-    is(1, "Page\nTurn"), is(2, "Page\nRoll"), is(3, "Pos/Size\nModul."), is(4, "Slits", nullptr, 1),
-    is(5, "Ripple", nullptr, 1), is(6, "Sphere", nullptr, 1), is(0, "Off", nullptr, 2), {},
-};
-const CYMPopupElement s_popupWarpModeYVQ[]{
-    is(1, "Page\nTurn"), is(2, "Page\nRoll"), is(3, "Pos/Size\nModul."), is(4, "Slits"), is(0, "Off", nullptr, 1),
-    {},
-};
-const CYMPopupElement s_popupPTShowSides[]{is(0, "Both"), is(1, "Front"), is(2, "Back"), {}};
-const CYMPopupElement s_popupPTDirection[]{is(0, "Over"), is(1, "Under"), {}};
-const CYMPopupElement s_popupWarpPattern[]{
-    is(0, "Sine"), is(1, "Triangle"), is(2, "Square"), is(3, "Ramp"), is(4, "Circle", nullptr, 1),
-    is(5, "Random", nullptr, 1), is(6, "Pulse", nullptr, 1), is(7, "Trapez", nullptr, 1), {},
-};
-const CYMPopupElement s_popupHVMode[]{is(0, "Off"), is(1, "Pos"), is(2, "Size"), {}};
-const CYMPopupElement s_popupDefocusMode[]{
-    is(0, "Off"), is(1, "Defocus"), is(2, "Defocus\nNAM +", "Def NAM+"), is(3, "Defocus\nNAM -", "Def NAM-"), {},
-};
-const CYMPopupElement s_popupGlowMode[]{is(0, "Off"), is(1, "Glow"), is(2, "Glow Only"), is(3, "OutLine"), {}};
-const CYMPopupElement s_popupTMCStateTEChan[]{TRANSPORT_STATES, {}};
-const CYMPopupElement s_popupLightType[]{is(0, "Off"), is(1, "Point"), is(2, "Bar"), is(3, "Plane"), {}};
-const CYMPopupElement s_popupORMode[]{
-    is(0, "Off"), is(1, "Trails"), is(2, "Freeze"), is(3, "Montage"), is(4, "Motion\nDecay"), {},
-};
-const CYMPopupElement s_popupORMatteMode[]{is(0, "Off"), is(1, "Matte\nFill"), is(2, "Rainbow\nFill"), {}};
-const CYMPopupElement s_popupORStrobeType[]{is(0, "None"), is(1, "Time"), is(2, "Keyframe"), {}};
-const CYMPopupElement s_popupORLayeringMode[]{is(0, "Over"), is(1, "Under"), is(2, "Erase"), {}};
-const CYMPopupElement s_popupRipplePattern[]{
-    is(0, "Sine", "Sin+"), is(1, "Triangle", "Tri+"), is(2, "Square", "Squ+"), is(3, "Ramp", "Ramp+"),
-    is(4, "Circle", "Circ+", 1), is(5, "Random", "Rand+", 1), is(6, "Pulse", "Pulse+", 1),
-    is(7, "Trapez.", "Trap+", 1), {},
-};
-const CYMPopupElement s_popupIntpolMode[]{is(0, "Adapt"), is(1, "Frame"), is(2, "Field"), {}};
-const CYMPopupElement s_popupLoop[]{is(1, "loop"), is(2, "bounce"), is(0, "off"), {}};
-const CYMPopupElement s_popupSavedHoldmark[]{
-    is(0, "No\nHoldmrk", "HM-Trad"), is(1, "Parallel", "HM-Par"), is(2, "Convrg", "HM-Convg"), {},
-};
 const CYMPopupElement s_popupTMCStateTE[]{TRANSPORT_STATES, {}};
-const CYMPopupElement s_popupHoldmarkMode[]{
-    is(0, "As\nSaved", "Saved"), is(1, "No\nHoldmrk", "No HM"), is(2, "Parallel", "Par"), is(3, "Convrg", "Convg"),
-    {},
-};
 const CYMPopupElement s_popupVideoStandard[]{
     is(0, "Auto\nDetect", "Auto Det."), is(1, "625/50Hz"), is(2, "525/60Hz"), is(258, "525/60Hz"),
     is(37, "720\n50p", "720/50p", 1), is(38, "720\n59p", "720/59p", 1), is(36, "720\n60p", "720/60p", 1),
@@ -213,104 +69,10 @@ const CYMPopupElement s_popupVideoStandard[]{
     is(46, "1080\n29p", "1080/29p", 2), is(44, "1080\n30p", "1080/30p", 2), is(10, "1035\n59i", "1035/59i", 2),
     is(8, "1035\n60i", "1035/60i", 3), {},
 };
-const CYMPopupElement s_popupExtRef[]{
-    is(0, "None"), is(1, "625/50Hz"), is(2, "525/60Hz"), is(258, "525/60Hz"), is(37, "720/50p"), is(38, "720/59p"),
-    is(36, "720/60p"), is(174, "1080/23p"), is(172, "1080/24p"), is(206, "1080/23sF"), is(204, "1080/24sF"),
-    is(45, "1080/25p"), is(13, "1080/50i"), is(46, "1080/29p"), is(44, "1080/30p"), is(14, "1080/59i"),
-    is(12, "1080/60i"), is(10, "1035/59i"), is(8, "1035/60i"), is(77, "1080/25sF"), is(78, "1080/29sF"),
-    is(76, "1080/30sF"), {},
-};
-const CYMPopupElement s_popupCurrentStandard[]{
-    is(0, "None"), is(1, "625/50Hz"), is(2, "525/60Hz"), is(258, "525/60Hz"), is(37, "720/50p", nullptr, 1),
-    is(38, "720/59p", nullptr, 1), is(36, "720/60p", nullptr, 1), is(174, "1080/23p", nullptr, 1),
-    is(172, "1080/24p", nullptr, 1), is(206, "1080/23sF", nullptr, 1), is(204, "1080/24sF", nullptr, 2),
-    is(45, "1080/25p", nullptr, 2), is(13, "1080/50i", nullptr, 2), is(46, "1080/29p", nullptr, 2),
-    is(44, "1080/30p", nullptr, 2), is(14, "1080/59i", nullptr, 2), is(12, "1080/60i", nullptr, 3),
-    is(10, "1035/59i", nullptr, 3), is(8, "1035/60i", nullptr, 3), is(77, "1080/25sF", nullptr, 3),
-    is(78, "1080/29sF", nullptr, 3), is(76, "1080/30sF", nullptr, 3), {},
-};
-const CYMPopupElement s_popupSyncInput[]{is(0, "Analog"), is(2, "Digital"), {}};
-const CYMPopupElement s_popup525VBlanking[]{is(0, "9 Lines"), is(1, "19 Lines"), {}};
-const CYMPopupElement s_popupAsyncInfo[]{
-    is(0, "Sync"), is(1, "Async"), is(2, "No input"), is(3, "No input"), is(4, "Sync"), is(5, "Async"),
-    is(6, "No input"), is(7, "No input"), {},
-};
-const CYMPopupElement s_popupFunction[]{
-    is(0, "None"), is(256, "PP All Sel.", "Auto Trans"), is(259, "PP Key 1", "Auto Trans"),
-    is(260, "PP Key 2", "Auto Trans"), is(261, "PP Key 3", "Auto Trans"), is(262, "PP Key 4", "Auto Trans"),
-    is(269, "PP Misc. 1", "Auto Trans"), is(270, "PP Misc. 2", "Auto Trans"),
-    is(263, "PP Fade To Black", "Auto Trans"), is(264, "Ext. DSK 1", "Auto Trans"),
-    is(265, "Ext. DSK 2", "Auto Trans"), is(266, "Ext. DSK 3", "Auto Trans"), is(512, "ME1 All Sel.", "Auto Trans"),
-    is(515, "ME1 Key 1", "Auto Trans"), is(516, "ME1 Key 2", "Auto Trans"), is(517, "ME1 Key 3", "Auto Trans"),
-    is(518, "ME1 Key 4", "Auto Trans"), is(525, "ME1 Misc. 1", "Auto Trans"), is(526, "ME1 Misc. 2", "Auto Trans"),
-    is(519, "ME1 Fade To Black", "Auto Trans"), is(768, "ME2 All Sel.", "Auto Trans"),
-    is(771, "ME2 Key 1", "Auto Trans"), is(772, "ME2 Key 2", "Auto Trans"), is(773, "ME2 Key 3", "Auto Trans"),
-    is(774, "ME2 Key 4", "Auto Trans"), is(781, "ME2 Misc. 1", "Auto Trans"), is(782, "ME2 Misc. 2", "Auto Trans"),
-    is(775, "ME2 Fade To Black", "Auto Trans"), is(1024, "ME3 All Sel.", "Auto Trans"),
-    is(1027, "ME3 Key 1", "Auto Trans"), is(1028, "ME3 Key 2", "Auto Trans"), is(1029, "ME3 Key 3", "Auto Trans"),
-    is(1030, "ME3 Key 4", "Auto Trans"), is(1037, "ME3 Misc. 1", "Auto Trans"),
-    is(1038, "ME3 Misc. 2", "Auto Trans"), is(1031, "ME3 Fade To Black", "Auto Trans"),
-    is(1280, "MEh All Sel.", "Auto Trans"), is(1283, "MEh Key 1", "Auto Trans"), is(1284, "MEh Key 2", "Auto Trans"),
-    is(1285, "MEh Key 3", "Auto Trans"), is(1286, "MEh Key 4", "Auto Trans"), is(1293, "MEh Misc. 1", "Auto Trans"),
-    is(1294, "MEh Misc. 2", "Auto Trans"), is(1287, "MEh Fade To Black", "Auto Trans"),
-    is(4112, "E-Mem", "Auto Trans"), {},
-};
-const CYMPopupElement s_popupEdge[]{is(0, "rising"), is(1, "falling"), is(2, "either edges", "either"), {}};
-const CYMPopupElement s_popupShape[]{is(0, "Pulse"), is(1, "Static"), {}};
-const CYMPopupElement s_popupIState[]{is(0, "open"), is(1, "closed"), {}};
-const CYMPopupElement s_popupKeyKnown[]{is(0, "no key"), is(1, "linear"), {}};
-const CYMPopupElement s_popupShapedVideo[]{is(0, "unshaped"), is(1, "shaped"), {}};
-const CYMPopupElement s_popupMEMapping[]{is(0, "PP"), is(1, "ME1"), is(2, "ME2"), is(3, "ME3"), is(4, "MEh"), {}};
 const CYMPopupElement s_popupAuxMapping[]{AUX_BUSES, {}};
-const CYMPopupElement s_popupCoupleMode[]{is(0, "normal"), is(1, "exclusive"), {}};
-const CYMPopupElement s_popupDefaultPreview[]{
-    is(0, "Look Ahead Preview", "Look Ahead PVW"), is(1, "Perm Key Preview", "Perm Key PVW"), {},
-};
-const CYMPopupElement s_popupOutputConfig[]{
-    is(5, "Backgnd", "Bgnd"), is(6, "Clnfeed\nLayer 1", "Clnf Lay1"), is(7, "Clnfeed\nLayer 2", "Clnf Lay2"),
-    is(8, "Clnfeed\nLayer 3", "Clnf Lay3"), is(9, "Clnfeed\nLayer 4", "Clnf Lay4"), {},
-};
-const CYMPopupElement s_popupCoupleTo[]{
-    is(255, "none"), is(0, "PP"), is(1, "ME1"), is(2, "ME2"), is(3, "ME3"), is(4, "MEh"), {},
-};
-const CYMPopupElement s_popupFlexiKey[]{is(0, "Out"), is(1, "Follow"), is(2, "In"), {}};
-const CYMPopupElement s_popupPVWAssignment[]{
-    is(0, "Program"), is(1, "Cleanfeed 1", "CF 1"), is(2, "Cleanfeed 2", "CF 2"), is(3, "Cleanfeed 3", "CF 3"), {},
-};
-const CYMPopupElement s_popupCorrOff[]{is(0, "on"), is(1, "off"), {}};
-const CYMPopupElement s_popupOnAirHLMode[]{is(0, "Red\nLight", "Red"), is(1, "Bright\nLight", "Bright"), {}};
-const CYMPopupElement s_popupMacroPlayMode[]{
-    is(0, "Function\nonly", "Function"), is(1, "Function\n& Macro", "Fct & Macro"), is(2, "Macro\nonly", "Macro"),
-    {},
-};
-const CYMPopupElement s_popupMomentaryMode[]{is(0, "Latch Mode"), is(1, "Moment. Mode"), is(2, "Touch Mode"), {}};
-const CYMPopupElement s_popupPlayMode[]{
-    is(0, "VTR"), is(1, "Clip"), is(2, "Simple Loop"), is(3, "Extended Loop"), is(4, "Delay Line"),
-    is(5, "Slow Motion"), {},
-};
-const CYMPopupElement s_popupReadout[]{is(0, "Field 1/2"), is(1, "Field 1"), is(2, "Field 2"), is(3, "Frame"), {}};
 const CYMPopupElement s_popupTMCState[]{TRANSPORT_STATES, RECORDER_STATES, {}};
-const CYMPopupElement s_popupBOPreselect[]{is(0, "off"), is(1, "Anywhere"), is(2, "Mark In"), is(3, "Mark Out"), {}};
 const CYMPopupElement s_popupVideoKeyMode[]{is(0, "Video"), is(1, "Vid/Key"), is(2, "Key only"), {}};
-const CYMPopupElement s_popupFieldDom[]{is(0, "Any\nField", "Any"), is(1, "Field 1"), is(2, "Field 2"), {}};
-const CYMPopupElement s_popup16by9[]{is(0, "4 : 3", "4:3"), is(1, "16 : 9", "16:9"), {}};
 const CYMPopupElement s_popupAuxPVWBus[]{is(0, "None"), AUX_BUSES, {}};
-const CYMPopupElement s_popupHalfMECoupleMode[]{is(0, "Not coupled"), is(1, "DSK"), {}};
-const CYMPopupElement s_popupHalfMECoupledTo[]{
-    is(255, "None"), is(0, "PP"), is(1, "ME1"), is(2, "ME2"), is(3, "ME3"), {},
-};
-const CYMPopupElement s_popupMPTMCState[]{TRANSPORT_STATES, RECORDER_STATES, {}};
-const CYMPopupElement s_popupOpMode[]{
-    is(0, "Stop"), is(1, "Cut"), is(2, "Auto"), is(3, "Cancel"), is(4, "Edit"), is(5, "Fade"), is(6, "ATL"), {},
-};
-const CYMPopupElement s_popupWaitForWhat[]{
-    is(0, "Continue"), is(1, "User"), is(2, "Time"), is(3, "GPI In"), is(4, "Pause"), is(5, "Time Of Day"),
-    is(6, "Master Track"), is(7, "Timecode"), is(8, "Stop Next KF"), {},
-};
-const CYMPopupElement s_popupTMCStateEMem[]{TRANSPORT_STATES, RECORDER_STATES, {}};
-const CYMPopupElement s_popupTallyMode[]{
-    is(0, "red / red", "rd-rd"), is(1, "red / yellow", "rd-y"), is(2, "red / off", "rd-off"), {},
-};
 const CYMPopupElement s_popupAssign[]{
     is(1, "Input 1"), is(2, "Input 2"), is(3, "Input 3"), is(4, "Input 4"), is(5, "Input 5"), is(6, "Input 6"),
     is(7, "Input 7"), is(8, "Input 8"), is(9, "Input 9"), is(10, "Input 10"), is(11, "Input 11"), is(12, "Input 12"),
@@ -359,11 +121,3 @@ const CYMPopupElement s_popupAssign[]{
     is(309, "MEh Key2 Key"), is(313, "MEh Key2 Fill"), is(310, "MEh Key3 Key"), is(314, "MEh Key3 Fill"),
     is(311, "MEh Key4 Key"), is(315, "MEh Key4 Fill"), is(255, "None"), {},
 };
-const CYMPopupElement s_popupInpVidStandard[]{
-    is(1, "625/50Hz"), is(258, "525/60Hz"), is(37, "720/50p", nullptr, 1), is(38, "720/59p", nullptr, 1),
-    is(36, "720/60p", nullptr, 1), is(13, "1080/50i", nullptr, 2), is(14, "1080/59i", nullptr, 2),
-    is(12, "1080/60i", nullptr, 2), is(206, "1080/23sF", nullptr, 3), is(204, "1080/24sF", nullptr, 3),
-    is(77, "1080/25sF", nullptr, 3), is(78, "1080/29sF", nullptr, 3), is(76, "1080/30sF", nullptr, 3), {},
-};
-const CYMPopupElement s_popupAspRatioConv[]{is(0, "16:9 to 16:9"), is(2, "Pillarbox"), {}};
-const CYMPopupElement s_popupDeIntMode[]{is(0, "Fully\nAdaptive"), is(1, "Field\nMerge"), {}};

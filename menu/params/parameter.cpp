@@ -222,6 +222,19 @@ NumberRange CYMParameter::GetRange() const
     return form == Form::number ? NumberRange{0, std::exp2(8 * Size()) - 1, unit} : NumberRange{};
 }
 
+// clang-format off
+constexpr CYMPopupElement s_popupPanelPorts[]{is(0, "None"), is(1, "Port 1", nullptr, 1), is(2, "Port 2", nullptr, 1), {}};
+constexpr CYMPopupElement s_popupPortsHD[]{
+    is(0, "None"), is(1, "Port 1", nullptr, 1), is(2, "Port 2", nullptr, 1), is(3, "Port 3", nullptr, 1),
+    is(4, "Port 4", nullptr, 1), is(5, "Port 5", nullptr, 2), is(6, "Port 6", nullptr, 2),
+    is(7, "Port 7", nullptr, 2), is(8, "Port 8", nullptr, 2), {},
+};
+constexpr CYMPopupElement s_popupPortsSD[]{
+    is(0, "None"), is(1, "Port 1", nullptr, 1), is(2, "Port 2", nullptr, 1), is(3, "Port 3", nullptr, 1),
+    is(4, "Port 4", nullptr, 2), is(5, "Port 5", nullptr, 2), is(6, "Port 6", nullptr, 2), {},
+};
+// clang-format on
+
 const CYMPopupElement* CYMParameter::GetEnumTexts() const
 {
     static Choices madeNow;  // of the widget that asked last, which copies or shows it at once

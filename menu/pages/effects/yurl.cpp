@@ -73,6 +73,11 @@ bool isNotSD() { return !isSD(); }
 }  // namespace
 
 // clang-format off
+constexpr CYMPopupElement s_popupWarpModeYVQ[]{
+    is(1, "Page\nTurn"), is(2, "Page\nRoll"), is(3, "Pos/Size\nModul."), is(4, "Slits"), is(0, "Off", nullptr, 1),
+    {},
+};
+
 const Page CYMenuEditTEFXYurl{
     .id = MID_DPM_YURL,
     .base = &CYMenuEditTEBase,

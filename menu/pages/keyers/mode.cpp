@@ -47,6 +47,11 @@ constexpr Behaviour fittedBuses{.show = [](Look& popup, const Control&) {
 }  // namespace
 
 // clang-format off
+constexpr CYMPopupElement s_popupKeyModesAMM[]{
+    is(50, "Fixed\nLinear", "FixLin"), is(48, "Adj\nLinear", "AdLin"), is(32, "Luma\nKey", "Luma"),
+    is(16, "Chroma\nKey", "Chroma", 1), is(96, "Preset\nPattern", "Pst Patt", 1), {},
+};
+
 const Page CYMenuEditKeyMode{
     .id = MID_KEY_MODE,
     .base = &CYMenuEditKeyBase,

@@ -29,6 +29,28 @@ constexpr Handling wholeCommand{
     },
 };
 
+constexpr CYMPopupElement s_popupFunction[]{
+    is(0, "None"), is(256, "PP All Sel.", "Auto Trans"), is(259, "PP Key 1", "Auto Trans"),
+    is(260, "PP Key 2", "Auto Trans"), is(261, "PP Key 3", "Auto Trans"), is(262, "PP Key 4", "Auto Trans"),
+    is(269, "PP Misc. 1", "Auto Trans"), is(270, "PP Misc. 2", "Auto Trans"),
+    is(263, "PP Fade To Black", "Auto Trans"), is(264, "Ext. DSK 1", "Auto Trans"),
+    is(265, "Ext. DSK 2", "Auto Trans"), is(266, "Ext. DSK 3", "Auto Trans"), is(512, "ME1 All Sel.", "Auto Trans"),
+    is(515, "ME1 Key 1", "Auto Trans"), is(516, "ME1 Key 2", "Auto Trans"), is(517, "ME1 Key 3", "Auto Trans"),
+    is(518, "ME1 Key 4", "Auto Trans"), is(525, "ME1 Misc. 1", "Auto Trans"), is(526, "ME1 Misc. 2", "Auto Trans"),
+    is(519, "ME1 Fade To Black", "Auto Trans"), is(768, "ME2 All Sel.", "Auto Trans"),
+    is(771, "ME2 Key 1", "Auto Trans"), is(772, "ME2 Key 2", "Auto Trans"), is(773, "ME2 Key 3", "Auto Trans"),
+    is(774, "ME2 Key 4", "Auto Trans"), is(781, "ME2 Misc. 1", "Auto Trans"), is(782, "ME2 Misc. 2", "Auto Trans"),
+    is(775, "ME2 Fade To Black", "Auto Trans"), is(1024, "ME3 All Sel.", "Auto Trans"),
+    is(1027, "ME3 Key 1", "Auto Trans"), is(1028, "ME3 Key 2", "Auto Trans"), is(1029, "ME3 Key 3", "Auto Trans"),
+    is(1030, "ME3 Key 4", "Auto Trans"), is(1037, "ME3 Misc. 1", "Auto Trans"),
+    is(1038, "ME3 Misc. 2", "Auto Trans"), is(1031, "ME3 Fade To Black", "Auto Trans"),
+    is(1280, "MEh All Sel.", "Auto Trans"), is(1283, "MEh Key 1", "Auto Trans"), is(1284, "MEh Key 2", "Auto Trans"),
+    is(1285, "MEh Key 3", "Auto Trans"), is(1286, "MEh Key 4", "Auto Trans"), is(1293, "MEh Misc. 1", "Auto Trans"),
+    is(1294, "MEh Misc. 2", "Auto Trans"), is(1287, "MEh Fade To Black", "Auto Trans"),
+    is(4112, "E-Mem", "Auto Trans"), {},
+};
+constexpr CYMPopupElement s_popupEdge[]{is(0, "rising"), is(1, "falling"), is(2, "either edges", "either"), {}};
+
 constexpr Row rows[]{
     choice(Function, s_popupFunction), choice(Edge, s_popupEdge), text(Command).by(wholeCommand),
 };
@@ -58,6 +80,9 @@ constexpr Handling triggerEvent{
     },
 };
 
+constexpr CYMPopupElement s_popupShape[]{is(0, "Pulse"), is(1, "Static"), {}};
+constexpr CYMPopupElement s_popupIState[]{is(0, "open"), is(1, "closed"), {}};
+
 constexpr Row rows[]{
     number(TriggerEvent).of(5).by(triggerEvent), choice(Shape, s_popupShape), choice(IdleState, s_popupIState),
     number(PulseDuration),
@@ -67,6 +92,8 @@ constexpr Row rows[]{
 
 namespace shown::editor {
 using enum CVsdCtl::Kw;
+constexpr CYMPopupElement s_popupMEMapping[]{is(0, "PP"), is(1, "ME1"), is(2, "ME2"), is(3, "ME3"), is(4, "MEh"), {}};
+
 constexpr Row rows[]{
     port(Port), protocol(Type), options(SetOption), choice(MeMapping, s_popupMEMapping).of(5),
     choice(AuxBusMapping, s_popupAuxMapping).of(48).fromOne(), choice(HxlDskMapping, s_popupMEMapping),
@@ -82,6 +109,10 @@ constexpr Row rows[]{
 
 namespace shown::displays {
 using enum CUmd::Kw;
+constexpr CYMPopupElement s_popupTallyMode[]{
+    is(0, "red / red", "rd-rd"), is(1, "red / yellow", "rd-y"), is(2, "red / off", "rd-off"), {},
+};
+
 constexpr Row rows[]{
     port(Port), hex(Addr).of(32), choice(Assign, s_popupAssign).of(96), event(ResetAssign).of(2),
     text(String).of(96), onOff(EnableTally), choice(TallyMode, s_popupTallyMode),

@@ -40,12 +40,18 @@ constexpr Row tuned(int part, u8 place)
     row.digits = 4;
     return row;
 }
+constexpr CYMPopupElement s_popupPathType[]{
+    is(0, "Linear"), is(1, "S-Linear"), is(2, "Curve"), is(3, "S-Linear\nto Pause", "S-Lin. P"), {},
+};
+
 constexpr Row s_path[]{
     tuned(TENSION, 0), tuned(CONTINUITY, 4), tuned(BIAS, 8), choice(TYPE, s_popupPathType).at(12), onOff(HOLD).at(13),
     tuned(ALL_AXES + TENSION, 0), tuned(ALL_AXES + CONTINUITY, 4), tuned(ALL_AXES + BIAS, 8),
     choice(ALL_AXES + TYPE, s_popupPathType).at(12), onOff(ALL_AXES + HOLD).at(13),
 };
 constexpr Row path(u8 kw) { return record(kw, 22, s_path); }
+
+constexpr CYMPopupElement s_popupLightType[]{is(0, "Off"), is(1, "Point"), is(2, "Bar"), is(3, "Plane"), {}};
 
 constexpr Row s_light[]{
     choice(LIGHT_TYPE, s_popupLightType).at(0), onOff(INDEPENDENT_FLARE).at(1), real(POSITION_X).at(2),
@@ -65,6 +71,37 @@ constexpr Handling mastersState{.get = [](const CYMParameter& value) {
     return master ? static_cast<int>(master->value(CTEMaster::TapeMotion)) : 0;
 }};
 
+constexpr CYMPopupElement s_popupCropState[]{
+    is(0, "Follow\nImg Crop", "Follow Img"), is(1, "Indep\nCrop", "Indep Crop"), {},
+};
+constexpr CYMPopupElement s_popupWarpMode[]{
+    is(1, "Page\nTurn"), is(2, "Page\nRoll"), is(3, "Pos/Size\nModul."), is(4, "Slits", nullptr, 1),
+    is(5, "Ripple", nullptr, 1), is(6, "Sphere", nullptr, 1), is(0, "Off", nullptr, 2), {},
+};
+constexpr CYMPopupElement s_popupPTShowSides[]{is(0, "Both"), is(1, "Front"), is(2, "Back"), {}};
+constexpr CYMPopupElement s_popupPTDirection[]{is(0, "Over"), is(1, "Under"), {}};
+constexpr CYMPopupElement s_popupWarpPattern[]{
+    is(0, "Sine"), is(1, "Triangle"), is(2, "Square"), is(3, "Ramp"), is(4, "Circle", nullptr, 1),
+    is(5, "Random", nullptr, 1), is(6, "Pulse", nullptr, 1), is(7, "Trapez", nullptr, 1), {},
+};
+constexpr CYMPopupElement s_popupHVMode[]{is(0, "Off"), is(1, "Pos"), is(2, "Size"), {}};
+constexpr CYMPopupElement s_popupDefocusMode[]{
+    is(0, "Off"), is(1, "Defocus"), is(2, "Defocus\nNAM +", "Def NAM+"), is(3, "Defocus\nNAM -", "Def NAM-"), {},
+};
+constexpr CYMPopupElement s_popupGlowMode[]{is(0, "Off"), is(1, "Glow"), is(2, "Glow Only"), is(3, "OutLine"), {}};
+constexpr CYMPopupElement s_popupORMode[]{
+    is(0, "Off"), is(1, "Trails"), is(2, "Freeze"), is(3, "Montage"), is(4, "Motion\nDecay"), {},
+};
+constexpr CYMPopupElement s_popupORMatteMode[]{is(0, "Off"), is(1, "Matte\nFill"), is(2, "Rainbow\nFill"), {}};
+constexpr CYMPopupElement s_popupORStrobeType[]{is(0, "None"), is(1, "Time"), is(2, "Keyframe"), {}};
+constexpr CYMPopupElement s_popupORLayeringMode[]{is(0, "Over"), is(1, "Under"), is(2, "Erase"), {}};
+constexpr CYMPopupElement s_popupRipplePattern[]{
+    is(0, "Sine", "Sin+"), is(1, "Triangle", "Tri+"), is(2, "Square", "Squ+"), is(3, "Ramp", "Ramp+"),
+    is(4, "Circle", "Circ+", 1), is(5, "Random", "Rand+", 1), is(6, "Pulse", "Pulse+", 1),
+    is(7, "Trapez.", "Trap+", 1), {},
+};
+constexpr CYMPopupElement s_popupIntpolMode[]{is(0, "Adapt"), is(1, "Frame"), is(2, "Field"), {}};
+
 constexpr Row rows[]{
     record(SourceParams, 14, s_source), record(TargetParams, 19, s_target), path(LocatePath), path(RotatePath),
     path(SourceSpinXPath), path(SourceSpinYPath), path(SourceSpinZPath), path(TargetSpinXPath), path(TargetSpinYPath),
@@ -75,7 +112,7 @@ constexpr Row rows[]{
     vector(ShadowOffsetXOffsetYScaleOpac, 4, {Unit::none, Unit::none, Unit::none, Unit::percent}),
     vector(ShadowCropRightLeftTopBottom, 4), vector(ShadowCropSoftRightLeftTopBottom, 4),
     vector(ShadowHueSatBrightSoftness, 4, HUE_SATURATION_BRIGHTNESS), path(ShadowPath), onOff(EasyCubeOn),
-    choice(CVqVtrDev::TapeMotion, s_popupTMCStateTEChan).by(mastersState), choice(WarpMode, s_popupWarpMode), path(YurlWarpPath),
+    choice(CVqVtrDev::TapeMotion, s_popupTMCStateTE).by(mastersState), choice(WarpMode, s_popupWarpMode), path(YurlWarpPath),
     choice(PageTurnShowSides, s_popupPTShowSides), onOff(PageBackIsMatte),
     choice(PageTurnDirection, s_popupPTDirection), onOff(PageTurnSplitAxisHor), onOff(PageTurnSplitAxisVert),
     vector(PageTurnRadiusAngleOffset, 3), vector(PageTurnBackHueSatBright, 3, HUE_SATURATION_BRIGHTNESS),
@@ -116,6 +153,15 @@ constexpr Row rows[]{
 
 namespace shown::master {
 using enum CTEMaster::Kw;
+constexpr CYMPopupElement s_popupLoop[]{is(1, "loop"), is(2, "bounce"), is(0, "off"), {}};
+constexpr CYMPopupElement s_popupSavedHoldmark[]{
+    is(0, "No\nHoldmrk", "HM-Trad"), is(1, "Parallel", "HM-Par"), is(2, "Convrg", "HM-Convg"), {},
+};
+constexpr CYMPopupElement s_popupHoldmarkMode[]{
+    is(0, "As\nSaved", "Saved"), is(1, "No\nHoldmrk", "No HM"), is(2, "Parallel", "Par"), is(3, "Convrg", "Convg"),
+    {},
+};
+
 constexpr Row rows[]{
     number(RecallRegister), onOff(AutoRun), event(InsertBefore), event(InsertAfter), onOff(ConstantDuration),
     event(StartTime), event(Modify).of(2), event(DeleteKeyframe).of(2), effectTime(KeyframeDuration), event(SetPause),

@@ -34,6 +34,25 @@ const CYMPopupElement* allTallies(const CYMParameter&)
 constexpr Handling tallyOut{.set = setTally<BITS_OUT>, .choices = allTallies<true>};
 constexpr Handling tallyIn{.set = setTally<BITS_IN>, .choices = allTallies<false>};
 
+constexpr CYMPopupElement s_popupExtRef[]{
+    is(0, "None"), is(1, "625/50Hz"), is(2, "525/60Hz"), is(258, "525/60Hz"), is(37, "720/50p"), is(38, "720/59p"),
+    is(36, "720/60p"), is(174, "1080/23p"), is(172, "1080/24p"), is(206, "1080/23sF"), is(204, "1080/24sF"),
+    is(45, "1080/25p"), is(13, "1080/50i"), is(46, "1080/29p"), is(44, "1080/30p"), is(14, "1080/59i"),
+    is(12, "1080/60i"), is(10, "1035/59i"), is(8, "1035/60i"), is(77, "1080/25sF"), is(78, "1080/29sF"),
+    is(76, "1080/30sF"), {},
+};
+constexpr CYMPopupElement s_popupCurrentStandard[]{
+    is(0, "None"), is(1, "625/50Hz"), is(2, "525/60Hz"), is(258, "525/60Hz"), is(37, "720/50p", nullptr, 1),
+    is(38, "720/59p", nullptr, 1), is(36, "720/60p", nullptr, 1), is(174, "1080/23p", nullptr, 1),
+    is(172, "1080/24p", nullptr, 1), is(206, "1080/23sF", nullptr, 1), is(204, "1080/24sF", nullptr, 2),
+    is(45, "1080/25p", nullptr, 2), is(13, "1080/50i", nullptr, 2), is(46, "1080/29p", nullptr, 2),
+    is(44, "1080/30p", nullptr, 2), is(14, "1080/59i", nullptr, 2), is(12, "1080/60i", nullptr, 3),
+    is(10, "1035/59i", nullptr, 3), is(8, "1035/60i", nullptr, 3), is(77, "1080/25sF", nullptr, 3),
+    is(78, "1080/29sF", nullptr, 3), is(76, "1080/30sF", nullptr, 3), {},
+};
+constexpr CYMPopupElement s_popupSyncInput[]{is(0, "Analog"), is(2, "Digital"), {}};
+constexpr CYMPopupElement s_popup525VBlanking[]{is(0, "9 Lines"), is(1, "19 Lines"), {}};
+
 constexpr Row rows[]{
     number(GenlockPhase), choice(Standard, s_popupVideoStandard), choice(ExternRef, s_popupExtRef),
     number(Timing).of(2), event(LoadEnvironment), event(StoreEnvironment), choice(SyncInputSelect, s_popupSyncInput),
@@ -62,6 +81,13 @@ constexpr Row rows[]{
 
 namespace shown::application {
 using enum CAppSettings::Kw;
+constexpr CYMPopupElement s_popupFieldDom[]{is(0, "Any\nField", "Any"), is(1, "Field 1"), is(2, "Field 2"), {}};
+constexpr CYMPopupElement s_popup16by9[]{is(0, "4 : 3", "4:3"), is(1, "16 : 9", "16:9"), {}};
+constexpr CYMPopupElement s_popupHalfMECoupleMode[]{is(0, "Not coupled"), is(1, "DSK"), {}};
+constexpr CYMPopupElement s_popupHalfMECoupledTo[]{
+    is(255, "None"), is(0, "PP"), is(1, "ME1"), is(2, "ME2"), is(3, "ME3"), {},
+};
+
 constexpr Row rows[]{
     text(ApplicationName), onOff(GpiEnable), onOff(EditEnable), onOff(VtrEnable), onOff(GpoEnable), onOff(AuxCPEnable),
     onOff(NorvexPolymixMode), choice(FieldDominance, s_popupFieldDom), choice(Format16To9, s_popup16by9),

@@ -63,6 +63,26 @@ constexpr Handling miscFunctions{
     .set = toggleFunction,
 };
 
+constexpr CYMPopupElement s_popupDirection[]{is(0, "Normal"), is(1, "Reverse"), {}};
+constexpr CYMPopupElement s_popupPatternSrc[]{
+    is(16, "Main\nWipe 1", "Wipe 1"), is(17, "Main\nWipe 2", "Wipe 2"), is(5, "Utility1\nBus", "Util 1"),
+    is(6, "Utility2\nBus", "Util 2"), {},
+};
+constexpr CYMPopupElement s_popupBorderSrc[]{
+    is(0, "Matte"), is(1, "Utility1\nBus", "Util 1"), is(2, "Utility2\nBus", "Util 2"), {},
+};
+constexpr CYMPopupElement s_popupWashSrc[]{
+    is(0, "Flat\nMatte", "Matte"), is(16, "Main\nWipe 1", "Wipe 1"), is(17, "Main\nWipe 2", "Wipe 2"),
+    is(5, "Utility1\nBus", "Util 1"), is(6, "Utility2\nBus", "Util 2"), {},
+};
+constexpr CYMPopupElement s_popupTransMethod[]{
+    is(0, "X-Fade"), is(1, "V-Fade\n1 way"), is(2, "V-Fade\n2 way"), is(3, "V-Fade\n1 w + key"),
+    is(4, "V-Fade\n2 w + key"), {},
+};
+constexpr CYMPopupElement s_popupVFadeVia[]{
+    is(0, "Black"), is(240, "White"), is(254, "Utility\nBus 1"), is(253, "Utility\nBus 2"), {},
+};
+
 constexpr Row rows[]{
     bits(NextTransBits).by(nextTransition), choice(TransMethod, s_popupTransMethod).of(2),
     choice(VFadeVia, s_popupVFadeVia), number(KeyPriority).of(4),
@@ -110,6 +130,35 @@ constexpr Handling autoAlign{
             send(value, 0);
     },
 };
+
+constexpr CYMPopupElement s_popupKeyModesVQM[]{
+    is(32, "Lum."), is(34, "Lum.\nLinear", "Lum. Lin"), is(48, "Additive\nKey", "Additive"),
+    is(16, "Chroma\nKey", "Chroma", 1), is(96, "Preset\nPattern", "Pst Patt", 1), {},
+};
+constexpr CYMPopupElement s_popupChromaOutput[]{
+    is(0, "Normal"), is(1, "FG\nonly", "FG only"), is(2, "BG\nonly", "BG only"), {},
+};
+constexpr CYMPopupElement s_popupPatternSource[]{
+    is(16, "Main\nWipe 1", "Wipe 1"), is(17, "Main\nWipe 2", "Wipe 2"), is(4, "Keyer\nWipe", "Key Wipe"),
+    is(15, "Box"), is(5, "Utility\nBus 1", "Util 1"), is(6, "Utility\nBus 2", "Util 2"), {},
+};
+constexpr CYMPopupElement s_popupMatteSource[]{is(0, "Matte"), is(1, "Utility 1"), is(2, "Utility 2"), {}};
+constexpr CYMPopupElement s_popupWashSource[]{
+    is(0, "Matte"), is(4, "Keyer\nWipe", "KeyWipe"), is(5, "Utility\nBus 1", "Util1"),
+    is(6, "Utility\nBus 2", "Util2"), is(16, "Main\nWipe1", "Wipe1"), is(17, "Main\nWipe2", "Wipe2"), {},
+};
+constexpr CYMPopupElement s_popupKeyPreview[]{
+    is(0, "off"), is(1, "Fill on\nBgnd", "Fill"), is(2, "Show\nKey", "Key"), {},
+};
+constexpr CYMPopupElement s_popupMaskSource[]{
+    is(16, "Main\nWipe 1", "Wipe 1"), is(17, "Main\nWipe 2", "Wipe 2"), is(4, "Keyer\nWipe", "KeyWipe"),
+    is(15, "Box"), is(5, "Utility\nBus 1", "Util 1"), is(6, "Utility\nBus 2", "Util 2"), {},
+};
+constexpr CYMPopupElement s_popupCGCD[]{
+    is(0, "Clip /\nGain", "Clip/Gain"), is(1, "Clip Hi /\nClip Low", "Clip Hi/Lo"), {},
+};
+constexpr CYMPopupElement s_popupKeyInvert[]{is(0, "off"), is(1, "on"), {}};
+constexpr CYMPopupElement s_popupFrmStrROMode[]{is(0, "Frame"), is(1, "Field 1"), is(2, "Field 2"), {}};
 
 constexpr Row rows[]{
     onOff(ForegroundFade), onOff(BorderOn), percent(BorderOpacity), choice(KeyInvert, s_popupKeyInvert),
@@ -190,6 +239,11 @@ constexpr Handling userWipeName{
         },
 };
 
+constexpr CYMPopupElement s_popupPosMode[]{is(0, "off"), is(1, "Normal"), is(2, "Auto"), {}};
+constexpr CYMPopupElement s_popupMixType[]{is(255, "off"), is(0, "Mix"), is(1, "Nam+"), is(2, "Nam-"), {}};
+constexpr CYMPopupElement s_popupRotateType[]{is(255, "off"), is(0, "Angle"), is(1, "Speed"), is(2, "Mag"), {}};
+constexpr CYMPopupElement s_popupWaveform[]{is(3, "Square"), is(2, "Sawtooth"), is(0, "Sine"), is(1, "Triangle"), {}};
+
 constexpr Row rows[]{
     pattern(PatternNo), number(PatternNoUser), event(ResetModifiers), choice(RotationMode, s_popupRotateType),
     scaled(RotationCouple, -4, 4), degrees(RotationAngle), percent(RotationSpeed, -100, 100),
@@ -212,6 +266,21 @@ constexpr Handling flexiKey{.set = [](const CYMParameter& value, int state) {
     constexpr int KEYS = 8;  // of a cascade
     send(value, value.GetParm().index / KEYS, value.GetParm().index % KEYS, state);
 }};
+
+constexpr CYMPopupElement s_popupDefaultPreview[]{
+    is(0, "Look Ahead Preview", "Look Ahead PVW"), is(1, "Perm Key Preview", "Perm Key PVW"), {},
+};
+constexpr CYMPopupElement s_popupOutputConfig[]{
+    is(5, "Backgnd", "Bgnd"), is(6, "Clnfeed\nLayer 1", "Clnf Lay1"), is(7, "Clnfeed\nLayer 2", "Clnf Lay2"),
+    is(8, "Clnfeed\nLayer 3", "Clnf Lay3"), is(9, "Clnfeed\nLayer 4", "Clnf Lay4"), {},
+};
+constexpr CYMPopupElement s_popupCoupleTo[]{
+    is(255, "none"), is(0, "PP"), is(1, "ME1"), is(2, "ME2"), is(3, "ME3"), is(4, "MEh"), {},
+};
+constexpr CYMPopupElement s_popupFlexiKey[]{is(0, "Out"), is(1, "Follow"), is(2, "In"), {}};
+constexpr CYMPopupElement s_popupPVWAssignment[]{
+    is(0, "Program"), is(1, "Cleanfeed 1", "CF 1"), is(2, "Cleanfeed 2", "CF 2"), is(3, "Cleanfeed 3", "CF 3"), {},
+};
 
 constexpr Row rows[]{
     choice(DefaultPreview, s_popupDefaultPreview), choice(MeCoupleTo, s_popupCoupleTo), number(MeCoupleSubstPgmPst),

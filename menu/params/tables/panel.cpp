@@ -64,6 +64,21 @@ constexpr Handling meButton{.set = [](const CYMParameter& value, int me) {
     send(value, value.GetParm().index / BUTTONS, value.GetParm().index % BUTTONS, me);
 }};
 
+constexpr CYMPopupElement s_popupJoystickCal[]{
+    is(0, "Move joystick to bottom\nright corner, twist to\nleft stop and press OK!", "OK"),
+    is(1, "not adjusted", "Start\nCalibr."), is(2, "Let Joystick return to\ncenter position and\npress OK!", "OK"),
+    is(3, "Move joystick to top\nleft corner, twist to\nright stop and press OK!", "OK"),
+    is(5, "adjusted", "Start\nCalibr."), {},
+};
+constexpr CYMPopupElement s_popupPgmPstMode[]{
+    is(0, "Program\nPreset"), is(1, "Preset\nProgram"), is(2, "Follow\nFader"), {},
+};
+constexpr CYMPopupElement s_popupCutRight[]{is(0, "Cut btn\nleft"), is(1, "Cut btn\nright"), {}};
+constexpr CYMPopupElement s_popupNumShiftButtons[]{is(0, "None"), is(1, "2nd"), is(2, "2nd+3rd"), {}};
+constexpr CYMPopupElement s_popupMEDelAss[]{
+    is(5, "None"), is(0, "PP"), is(1, "ME1"), is(2, "ME2"), is(3, "ME3"), is(4, "MEh"), {},
+};
+
 constexpr Row rows[]{
     choice(PgmPstMode, s_popupPgmPstMode), event(LoadEnvironment), event(StoreEnvironment),
     choice(CutRight, s_popupCutRight), choice(NumShiftButtons, s_popupNumShiftButtons),
@@ -76,6 +91,13 @@ constexpr Row rows[]{
 
 namespace shown::personal {
 using enum CMpCpPersonalSettings::Kw;
+constexpr CYMPopupElement s_popupOnAirHLMode[]{is(0, "Red\nLight", "Red"), is(1, "Bright\nLight", "Bright"), {}};
+constexpr CYMPopupElement s_popupMacroPlayMode[]{
+    is(0, "Function\nonly", "Function"), is(1, "Function\n& Macro", "Fct & Macro"), is(2, "Macro\nonly", "Macro"),
+    {},
+};
+constexpr CYMPopupElement s_popupMomentaryMode[]{is(0, "Latch Mode"), is(1, "Moment. Mode"), is(2, "Touch Mode"), {}};
+
 constexpr Row rows[]{
     percent(LowLight), percent(DigipotGain).between(0, 4095), onOff(EnableAsync),
     choice(MaKEMemoAttachmentPlayMode, s_popupMacroPlayMode), choice(MomentaryMode, s_popupMomentaryMode),
@@ -86,6 +108,16 @@ constexpr Row rows[]{
 
 namespace shown::controlPanel {
 using enum CMpControlPanel::Kw;
+constexpr CYMPopupElement s_popupFileXferMode[]{
+    is(0, "idle", "Idle"), is(1, "downloading data", "TFTP Get"), is(2, "uploading data", "TFTP Put"),
+    is(3, "downloading data", "FTP Get"), is(4, "uploading data", "FTP Put"), is(255, "aborting transfer", "abort"),
+    {},
+};
+constexpr CYMPopupElement s_popupFileXferError[]{
+    is(0, "none"), is(1, "couldn't open local file"), is(2, "couldn't set up transfer"), is(3, "transfer failed"),
+    {},
+};
+
 constexpr Row rows[]{
     number(YMenuTableIncr), real(YMenuDPMZoom), effectTime(YMenuDPMOffset), choice(FileTransfer, s_popupFileXferMode),
     megabytes(FileTransferProgress), choice(FileTransferError, s_popupFileXferError),

@@ -76,12 +76,20 @@ constexpr Handling cursor{
     .turned = {CursorIndex, 0.2F},
 };
 
+constexpr CYMPopupElement s_popupOpMode[]{
+    is(0, "Stop"), is(1, "Cut"), is(2, "Auto"), is(3, "Cancel"), is(4, "Edit"), is(5, "Fade"), is(6, "ATL"), {},
+};
+constexpr CYMPopupElement s_popupWaitForWhat[]{
+    is(0, "Continue"), is(1, "User"), is(2, "Time"), is(3, "GPI In"), is(4, "Pause"), is(5, "Time Of Day"),
+    is(6, "Master Track"), is(7, "Timecode"), is(8, "Stop Next KF"), {},
+};
+
 constexpr Row rows[]{
     choice(Operation, s_popupOpMode), event(RecallSnapshot).of(100), event(StoreSnapshot).of(100), event(Undo),
     onOff(DefineMemo).by(member), onOff(Reverse), onOff(FlipFlop), choice(Pause, s_popupWaitForWhat).by(reason), number(AutoTime),
     event(SequenceObject), time(CursorTime).by(cursor), onOff(View), event(Name).of(100), event(Dir),
     event(DeleteProtect).of(100), onOff(UndoEnable), onOff(DefMemoAutoRecall), onOff(AutoRun), event(UndoEdit),
-    onOff(EffectDissolve), choice(TapeMotion, s_popupTMCStateEMem), event(TransportTBar),
+    onOff(EffectDissolve), choice(TapeMotion, s_popupTMCState), event(TransportTBar),
 };
 
 }  // namespace shown::memory
@@ -102,6 +110,13 @@ constexpr Handling mark{.set = setPosition<1>}, goTo{.get = nothing, .set = setP
 constexpr Handling position{.get = [](const CYMParameter& value) {
     return std::bit_cast<int>(dynamic_cast<const CVqVtrDev&>(*value.GetObject()).transport().vtrState.position);
 }};
+
+constexpr CYMPopupElement s_popupPlayMode[]{
+    is(0, "VTR"), is(1, "Clip"), is(2, "Simple Loop"), is(3, "Extended Loop"), is(4, "Delay Line"),
+    is(5, "Slow Motion"), {},
+};
+constexpr CYMPopupElement s_popupReadout[]{is(0, "Field 1/2"), is(1, "Field 1"), is(2, "Field 2"), is(3, "Frame"), {}};
+constexpr CYMPopupElement s_popupBOPreselect[]{is(0, "off"), is(1, "Anywhere"), is(2, "Mark In"), is(3, "Mark Out"), {}};
 
 constexpr Row rows[]{
     choice(ReadOutStill, s_popupReadout), choice(ReadOutPlay, s_popupReadout), choice(PlayMode, s_popupPlayMode),
@@ -164,7 +179,7 @@ constexpr Handling hasFiles{
 };
 
 constexpr Row rows[]{
-    port(Port), protocol(Type), options(SetOption), choice(TapeMotion, s_popupMPTMCState), number(TrackBall),
+    port(Port), protocol(Type), options(SetOption), choice(TapeMotion, s_popupTMCState), number(TrackBall),
     record(TransportTBar, 1, s_lever), timecode(InMark), timecode(OutMark), onOff(AutoCue),
     record(TransportState, 9, s_transportState), event(GetAllFileID), event(FileID), text(ActiveFilename).by(activeFile),
     onOff(IsFileHandling).by(hasFiles), text(WorkingFolder).by(folder),

@@ -12,6 +12,10 @@
 // clang-format off
 namespace shown::background {
 using enum CColorBackground::Kw;
+constexpr CYMPopupElement s_popupColorOutput[]{
+    is(0, "Flat\nMatte 1", "Matte 1"), is(3, "Flat\nMatte 2", "Matte 2"), is(1, "Wash"), {},
+};
+
 constexpr Row rows[]{
     choice(ColGenFloat, s_popupColorOutput), percent(ColGenSoft), percent(ColGenPosition, -100, 100),
     degrees(ColGenAngle), degrees(ColGen1Hue), percent(ColGen1Chroma), percent(ColGen1Lum), degrees(ColGen2Hue),
@@ -28,6 +32,8 @@ constexpr Handling uncalibrated{.get = [](const CYMParameter& value) { return va
 
 namespace shown::busCorrection {
 using enum YuvKw;
+constexpr CYMPopupElement s_popupCorrOff[]{is(0, "on"), is(1, "off"), {}};
+
 constexpr Row rows[]{
     percent(CorrBrightness, -100, 100).of(BUSES), percent(CorrContrast, -100, 100).of(BUSES),
     percent(CorrSaturation, -100, 100).of(BUSES), percent(CorrBalance, -100, 100).of(BUSES),
@@ -63,6 +69,8 @@ constexpr Row rows[]{
 
 namespace shown::aux {
 using enum CAuxCrosspoint::Kw;
+constexpr CYMPopupElement s_popupCoupleMode[]{is(0, "normal"), is(1, "exclusive"), {}};
+
 constexpr Row rows[]{
     input(SetAux), input(PermanentInput, INPUTS_OR_NONE), choice(CoupleMode, s_popupCoupleMode), onOff(TitleOn),
     event(TitleDefault), percent(TitleLeft, -100, 100), percent(TitleRight, -100, 100), percent(TitleTop, -100, 100),
@@ -73,6 +81,9 @@ constexpr Row rows[]{
 
 namespace shown::videoInput {
 using enum CVideoInput::Kw;
+constexpr CYMPopupElement s_popupKeyKnown[]{is(0, "no key"), is(1, "linear"), {}};
+constexpr CYMPopupElement s_popupShapedVideo[]{is(0, "unshaped"), is(1, "shaped"), {}};
+
 constexpr Row rows[]{
     percent(CorrBrightness, -100, 100), percent(CorrContrast, -100, 100), percent(CorrSaturation, -100, 100),
     percent(CorrBalance, -100, 100), onOff(CorrOff), event(CorrReset), text(VideoIdent), input(KeyCoupled),
@@ -121,6 +132,15 @@ constexpr Row rows[]{
 
 namespace shown::scaler {
 using enum CScaler::Kw;
+constexpr CYMPopupElement s_popupInpVidStandard[]{
+    is(1, "625/50Hz"), is(258, "525/60Hz"), is(37, "720/50p", nullptr, 1), is(38, "720/59p", nullptr, 1),
+    is(36, "720/60p", nullptr, 1), is(13, "1080/50i", nullptr, 2), is(14, "1080/59i", nullptr, 2),
+    is(12, "1080/60i", nullptr, 2), is(206, "1080/23sF", nullptr, 3), is(204, "1080/24sF", nullptr, 3),
+    is(77, "1080/25sF", nullptr, 3), is(78, "1080/29sF", nullptr, 3), is(76, "1080/30sF", nullptr, 3), {},
+};
+constexpr CYMPopupElement s_popupAspRatioConv[]{is(0, "16:9 to 16:9"), is(2, "Pillarbox"), {}};
+constexpr CYMPopupElement s_popupDeIntMode[]{is(0, "Fully\nAdaptive"), is(1, "Field\nMerge"), {}};
+
 constexpr Row rows[]{
     choice(InputVideoStandard, s_popupInpVidStandard), onOff(Bypass), choice(DeInterlacerMode, s_popupDeIntMode),
     choice(AspectRatioConversion, s_popupAspRatioConv), percent(CropRight), percent(CropLeft), percent(CropTop),
@@ -139,6 +159,11 @@ constexpr Handling busState{
         return detector ? int{detector->GetBusState()[value.GetParm().index]} : 0;
     },
     .set = [](const CYMParameter&, int) {},  // it is measured
+};
+
+constexpr CYMPopupElement s_popupAsyncInfo[]{
+    is(0, "Sync"), is(1, "Async"), is(2, "No input"), is(3, "No input"), is(4, "Sync"), is(5, "Async"),
+    is(6, "No input"), is(7, "No input"), {},
 };
 
 constexpr Row rows[]{
