@@ -23,6 +23,9 @@ static constexpr unsigned FADERS[] = {
 constexpr int LEVERS = 5, AXES = 3;
 constexpr int LOWEST = 0x200, MIDDLE = 0x800, HIGHEST = 0xE00;  // of one that nobody has adjusted
 constexpr int END = 0x7FFF;
+enum : u8 { BEGIN, CANCEL, FIRST, SECOND, THIRD, FADERS_DONE = 4, JOYSTICK_DONE };
+
+static bool isFitted(unsigned fader) { return CControlpanelHardware::GetInstance()->HasFader(fader); }
 
 // --- where a fader stands ----------------------------------------------------------------------------------------
 
@@ -98,7 +101,7 @@ void CEvaluateHwDevice::CheckFaderAdjustValues()
     constexpr int HIGHEST_END = 0xFF0;
     bool areSound = true;
     for (int i = 0; i < LEVERS; ++i) {
-        if (!CControlpanelHardware::GetInstance()->HasFader(FADERS[i])) {
+        if (!isFitted(FADERS[i])) {
             panelState().SetFaderAdjust(i, {LOWEST, HIGHEST, LOWEST + HIGHEST, 1, 0});
             continue;
         }
@@ -122,54 +125,75 @@ void CEvaluateHwDevice::CheckFaderAdjustValues()
             panelState().SetFaderAdjust(
                 i, {static_cast<s16>(lower), static_cast<s16>(upper), static_cast<s16>(lower + upper), 0, 0});
     }
-    areFadersAdjusted = std::ranges::all_of(panelState().environment->faderAdjust, &TCpEnvironment::Fader::adjusted);
     panelState().now.faderAdjustState = AreFadersAdjusted();
 }
 
-// A little before the end, so that it is reached for certain.
-void CEvaluateHwDevice::setFaderAdjust(bool isUpper)
+u8 CEvaluateHwDevice::AreFadersAdjusted() const
 {
-    constexpr int MARGIN = 0x40;
+    const auto& levers = panelState().environment->faderAdjust;
+    return std::ranges::all_of(levers, &TCpEnvironment::Fader::adjusted) ? FADERS_DONE : CANCEL;
+}
+
+// What the operator has moved between its ends is adjusted. What he forgot keeps its old ends until he begins anew.
+void CEvaluateHwDevice::setFaderAdjust()
+{
+    constexpr int MARGIN = 0x40;  // a little before the end, so that it is reached for certain
     for (int i = 0; i < LEVERS; ++i) {
-        if (!CControlpanelHardware::GetInstance()->HasFader(FADERS[i]))
+        if (!isFitted(FADERS[i]))
             continue;
         TCpEnvironment::Fader adjusted = panelState().environment->faderAdjust[i];
-        (isUpper ? adjusted.upper : adjusted.lower) =
-            static_cast<s16>(isUpper ? faders[i].raw - MARGIN : faders[i].raw + MARGIN);
-        adjusted.checksum = static_cast<s16>(adjusted.lower + adjusted.upper);
-        adjusted.adjusted = 1;
+        const int upper = faders[i].places[0] - MARGIN, lower = faders[i].places[1] + MARGIN;
+        adjusted.adjusted = isWay(lower, upper);
+        if (adjusted.adjusted != 0) {
+            adjusted.lower = static_cast<s16>(lower);
+            adjusted.upper = static_cast<s16>(upper);
+            adjusted.checksum = static_cast<s16>(lower + upper);
+        }
         panelState().SetFaderAdjust(i, adjusted);
     }
     CheckFaderAdjustValues();
 }
 
-enum : u8 { BEGIN, CANCEL, FIRST, SECOND, THIRD, JOYSTICK_DONE };
+// Answers whether the operator is asked for another place.
+bool CEvaluateHwDevice::notePlaces(std::span<Fader> moved, u8 step, u8 last, bool& isOn)
+{
+    const bool goesOn = step == BEGIN || (FIRST <= step && step < last);
+    isOn = goesOn && (isOn || step == BEGIN);
+    if (FIRST <= step && step <= last)
+        for (Fader& fader : moved)
+            fader.places[step - FIRST] = fader.raw;
+    return goesOn;
+}
 
 u8 CEvaluateHwDevice::NextStepOfFaderAdjust(u8 step)
 {
-    constexpr u8 DONE = 4;
-    isFaderAdjustOn = step == BEGIN || (isFaderAdjustOn && (step == FIRST || step == DONE));
-    if (step == FIRST || step == SECOND)
-        setFaderAdjust(step == FIRST);
-    return step == SECOND ? DONE : step > DONE ? static_cast<u8>(CANCEL) : step;
+    if (notePlaces(std::span(faders).first<LEVERS>(), step, SECOND, isFaderAdjustOn))
+        return step;
+    if (step == SECOND)
+        setFaderAdjust();
+    return AreFadersAdjusted();
 }
 
 // --- joystick ----------------------------------------------------------------------------------------------------
+
+u8 CEvaluateHwDevice::IsJoystickAdjusted() const
+{
+    const bool isAdjusted = panelState().environment->joystickAdjusted != 0;
+    return isAdjusted || std::none_of(FADERS + LEVERS, std::end(FADERS), isFitted) ? JOYSTICK_DONE : CANCEL;
+}
 
 void CEvaluateHwDevice::CheckJoystickAdjustValues()
 {
     constexpr const char* NAME = "JoystickAdjust";
     constexpr int HIGHEST_END = 0x0FFF;
-    const auto isFitted = [](unsigned fader) { return CControlpanelHardware::GetInstance()->HasFader(fader); };
-    isJoystickAdjusted =
-        panelState().environment->joystickAdjusted != 0 || std::none_of(FADERS + LEVERS, std::end(FADERS), isFitted);
+    const bool isAdjusted = IsJoystickAdjusted() == JOYSTICK_DONE;
     bool isSound = true;
     for (int axis = 0; axis < AXES; ++axis) {
         const unsigned fader = FADERS[LEVERS + axis];
         const TCpEnvironment& settings = *panelState().environment;
         int low = settings.joystickMin[axis], middle = settings.joystickMid[axis], high = settings.joystickMax[axis];
         if (!isFitted(fader)) {
-            panelState().SetJoystickAdjust(axis, LOWEST, MIDDLE, HIGHEST, isJoystickAdjusted);
+            panelState().SetJoystickAdjust(axis, LOWEST, MIDDLE, HIGHEST, isAdjusted && isSound);
             continue;
         }
         if (low + middle + high != settings.joystickChecksum[axis]) {
@@ -182,33 +206,35 @@ void CEvaluateHwDevice::CheckJoystickAdjustValues()
         isSound &= check(NAME, fader, HIGHEST_END, high, HIGHEST);
         isSound &= check(NAME, fader, HIGHEST_END, middle, MIDDLE);
         isSound &= check(NAME, fader, HIGHEST_END, low, LOWEST);
-        isJoystickAdjusted &= isSound;
         if (!isSound)
             panelState().SetJoystickAdjust(axis, low, middle, high, false);
     }
     panelState().now.joystickAdjustState = IsJoystickAdjusted();
 }
 
-void CEvaluateHwDevice::setJoystickAdjust(int which)
+void CEvaluateHwDevice::setJoystickAdjust()
 {
+    bool areAllMoved = true;
     for (int axis = 0; axis < AXES; ++axis) {
-        if (!CControlpanelHardware::GetInstance()->HasFader(FADERS[LEVERS + axis]))
+        if (!isFitted(FADERS[LEVERS + axis]))
             continue;
-        const TCpEnvironment& settings = *panelState().environment;
-        int ends[] = {settings.joystickMin[axis], settings.joystickMid[axis], settings.joystickMax[axis]};
-        ends[which] = faders[LEVERS + axis].raw;
-        panelState().SetJoystickAdjust(axis, ends[0], ends[1], ends[2], true);
+        const auto [low, middle, high] = faders[LEVERS + axis].places;
+        if (isWay(std::min(low, high), std::max(low, high)))
+            panelState().SetJoystickAdjust(axis, low, middle, high, true);
+        else
+            areAllMoved = false;
     }
+    panelState().environment->joystickAdjusted = areAllMoved;
     CheckJoystickAdjustValues();
 }
 
 u8 CEvaluateHwDevice::NextStepOfJoystickAdjust(u8 step)
 {
-    isJoystickAdjustOn =
-        step == BEGIN || (isJoystickAdjustOn && (step == FIRST || step == SECOND || step == JOYSTICK_DONE));
-    if (FIRST <= step && step <= THIRD)
-        setJoystickAdjust(step - FIRST);
-    return step == THIRD ? static_cast<u8>(JOYSTICK_DONE) : step > JOYSTICK_DONE ? static_cast<u8>(CANCEL) : step;
+    if (notePlaces(std::span(faders).last<AXES>(), step, THIRD, isJoystickAdjustOn))
+        return step;
+    if (step == THIRD)
+        setJoystickAdjust();
+    return IsJoystickAdjusted();
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

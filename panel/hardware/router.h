@@ -25,6 +25,9 @@ struct Contact {
     bool accepts(bool isPress);
 };
 
+// From one end to the other. What moves less has been forgotten.
+constexpr bool isWay(int lower, int upper) { return upper - lower > 255; }
+
 class CEvaluateHwDevice : public CObject {
 public:
     // A satellite panel says what its control works on, and filters its own contacts; keys of this panel work on what
@@ -57,10 +60,11 @@ public:
 
     // --- calibration, step by step: 0 begins, 1 gives up, the other steps note where faders or joystick stand ---
 
-    u8 NextStepOfFaderAdjust(u8 step);     // 2 top, 3 bottom; answers the step that is reached
+    // They answer the step that is reached, or at the end whether all is adjusted.
+    u8 NextStepOfFaderAdjust(u8 step);     // 2 top, 3 bottom
     u8 NextStepOfJoystickAdjust(u8 step);  // 2 lowest, 3 middle, 4 highest
-    u8 AreFadersAdjusted() const { return areFadersAdjusted ? 4 : 1; }
-    u8 IsJoystickAdjusted() const { return isJoystickAdjusted ? 5 : 1; }
+    u8 AreFadersAdjusted() const;          // 4, else 1
+    u8 IsJoystickAdjusted() const;         // 5, else 1
     void CheckFaderAdjustValues();
     void CheckJoystickAdjustValues();
 
@@ -79,13 +83,15 @@ private:
     };
     struct Fader {
         int raw = 0, last = 0;
+        int places[3]{};  // where it stood at the steps of the calibration
     };
     static constexpr u32 TRACE_EVENTS = 0x8;
     static std::string textOf(const TDelegation& object);  // for traces
     static bool isHeard(unsigned address);
     void learn(electronics::Kind control, unsigned address, int value) const;
-    void setFaderAdjust(bool isUpper);
-    void setJoystickAdjust(int which);
+    static bool notePlaces(std::span<Fader> moved, u8 step, u8 last, bool& isOn);
+    void setFaderAdjust();
+    void setJoystickAdjust();
 
     struct Hold {
         std::map<unsigned, u32> keys;  // with their press actions
@@ -98,8 +104,7 @@ private:
     std::array<CPanelSection*, 0x80> sections{};
     std::array<Key, 0x6000> keys{};
     std::array<Fader, 8> faders{};
-    bool areFadersAdjusted = false, isFaderAdjustOn = false;
-    bool isJoystickAdjusted = false, isJoystickAdjustOn = false;
+    bool isFaderAdjustOn = false, isJoystickAdjustOn = false;
     ControlLearner* learner = nullptr;
     u32 touches = 0;
     static constexpr unsigned NONE = 0xFFFF;

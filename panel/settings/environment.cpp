@@ -235,28 +235,32 @@ void CMpCpEnvironment::answerAdjust(CVideoObjectMsg& msg, const Keyword& row)
     answer(msg, {&state, 1});
 }
 
-// One that can't be right makes all of its kind begin anew.
+// What can't be right begins anew.
 void CMpCpEnvironment::checkCalibration()
 {
-    constexpr int LEAST_WAY = 255, LOWER = 0x200, MIDDLE = 0x800, UPPER = 0xE00;
+    constexpr int LOWER = 0x200, MIDDLE = 0x800, UPPER = 0xE00;
     const TCpEnvironment& now = record<TCpEnvironment>();
-    const bool areFadersSound = std::ranges::all_of(now.faderAdjust, [](const TCpEnvironment::Fader& fader) {
-        return fader.upper - fader.lower > LEAST_WAY && fader.lower + fader.upper == fader.checksum &&
-               fader.adjusted != 0;
-    });
-    bool isJoystickSound = now.joystickAdjusted != 0;
+    bool areFadersSound = true, isJoystickSound = true;
+    for (int i = 0; const TCpEnvironment::Fader& fader : now.faderAdjust) {
+        if (!isWay(fader.lower, fader.upper) || fader.lower + fader.upper != fader.checksum) {
+            panelState().SetFaderAdjust(i, {LOWER, UPPER, LOWER + UPPER, 0, 0});
+            areFadersSound = false;
+        }
+        ++i;
+    }
     for (int axis = 0; axis < 3; ++axis) {
         const int low = now.joystickMin[axis], middle = now.joystickMid[axis], high = now.joystickMax[axis];
-        isJoystickSound &= std::abs(high - low) > LEAST_WAY && low + middle + high == now.joystickChecksum[axis];
+        if (!isWay(std::min(low, high), std::max(low, high)) || low + middle + high != now.joystickChecksum[axis]) {
+            panelState().SetJoystickAdjust(axis, LOWER, MIDDLE, UPPER, false);
+            isJoystickSound = false;
+        }
     }
-    for (int fader = 0; fader < 5 && !areFadersSound; ++fader)
-        panelState().SetFaderAdjust(fader, {LOWER, UPPER, LOWER + UPPER, 0, 0});
-    for (int axis = 0; axis < 3 && !isJoystickSound; ++axis)
-        panelState().SetJoystickAdjust(axis, LOWER, MIDDLE, UPPER, false);
     if (!areFadersSound)
         io::printf("CPENVIR : Fader adjustment set to default values!\n");
     if (!isJoystickSound)
         io::printf("CPENVIR : Joystick adjustment set to default values!\n");
+    panelState().now.faderAdjustState = panelRouter().AreFadersAdjusted();
+    panelState().now.joystickAdjustState = panelRouter().IsJoystickAdjusted();
 }
 
 // --- what follows --------------------------------------------------------------------------------------------------

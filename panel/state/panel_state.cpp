@@ -272,7 +272,6 @@ void CControlpanelState::SetFaderAdjust(int fader, const TCpEnvironment::Fader& 
     if (fader < 0 || fader >= 5)
         return;
     environment->faderAdjust[fader] = adjusted;
-    now.faderAdjustState = adjusted.adjusted != 0 ? 4 : 1;
 }
 
 void CControlpanelState::SetJoystickAdjust(int axis, int low, int middle, int high, bool isAdjusted)
@@ -285,7 +284,6 @@ void CControlpanelState::SetJoystickAdjust(int axis, int low, int middle, int hi
     environment->joystickMax[axis] = word(high);
     environment->joystickChecksum[axis] = word(low + middle + high);
     environment->joystickAdjusted = isAdjusted;
-    now.joystickAdjustState = isAdjusted ? 5 : 1;
 }
 
 void CControlpanelState::SetYMenuButton(int button, bool isPressed)

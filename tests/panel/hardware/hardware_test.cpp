@@ -1,6 +1,7 @@
 // What lies between the wires and the sections: keys that bounce, steps that grow, faders that are adjusted, lamps that
 // blink, and the modes in which the panel tests itself.
 
+#include "com/core/database.h"
 #include "com/core/tasks.h"
 #include "com/network/attach.h"
 #include "panel/hardware/hardware.h"
@@ -129,7 +130,8 @@ TEST_F(PanelHardware, AttachesMacrosToKeys)
     });
 }
 
-// The operator moves all levers to their ends: from then on a lever that doesn't get quite so far ends there as well.
+// The operator moves all levers to their ends: from then on a lever that doesn't get quite so far ends there as well. One
+// that he forgets keeps its ends, and he hears of it.
 TEST_F(PanelHardware, AdjustsItsFaders)
 {
     live([](peer::Mainframe&) {
@@ -157,7 +159,33 @@ TEST_F(PanelHardware, AdjustsItsFaders)
         moveAll(BOTTOM);
         for (const auto& heard : ears.take())
             EXPECT_EQ(heard.value, 0);
-        EXPECT_EQ(router.NextStepOfFaderAdjust(9), 1);
+        EXPECT_EQ(router.NextStepOfFaderAdjust(9), 4) << "nothing was begun";
+
+        const auto levers = frontPanel().fitted(electronics::Kind::fader);
+        const TCpEnvironment& adjusted = *panelState().environment;
+        const auto before = std::to_array(adjusted.faderAdjust);
+        router.NextStepOfFaderAdjust(0);
+        moveAll(TOP - 100);
+        router.NextStepOfFaderAdjust(2);
+        for (const auto lever : levers)
+            frontPanel().move(lever, lever == levers.front() ? TOP - 100 : BOTTOM);
+        taskDelay(3);
+        EXPECT_EQ(router.NextStepOfFaderAdjust(3), 1);
+        CMpCpEnvironment* const environment = CDataBase::GetInstance()->GetEntry(CMpCpEnvironment::ADDRESS);
+        environment->DriveEnvirAndAppli();  // as at the next start
+        EXPECT_EQ(panelState().now.faderAdjustState, 1);
+        int kept = 0;
+        for (std::size_t i = 0; i < before.size(); ++i) {
+            const bool isOld = adjusted.faderAdjust[i].adjusted == 0;
+            kept += isOld;
+            EXPECT_EQ(adjusted.faderAdjust[i].upper, before[i].upper - (isOld ? 0 : 100)) << i;
+        }
+        EXPECT_EQ(kept, 1);
+        router.NextStepOfFaderAdjust(0);
+        moveAll(TOP);
+        router.NextStepOfFaderAdjust(2);
+        moveAll(BOTTOM);
+        EXPECT_EQ(router.NextStepOfFaderAdjust(3), 4);
         const auto readState = [] {
             panelState().now.faderAdjustState = 2;
             CCommandSender().Send(TO_SELF, AC_READ, {CD_PANEL, 3}, CMpCpEnvironment::FaderAdjust);

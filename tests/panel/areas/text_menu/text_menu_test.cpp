@@ -190,12 +190,18 @@ TEST_P(TextMenu, CalibratesTheLevers)
         EXPECT_EQ(line(), "FaderAdj:  UPPER");
         press(Pad::BANK);
         press(Pad::STORE);
-        const TCpEnvironment::Fader before = panelState().environment->faderAdjust[0];
+        const auto moveAll = [](int position) {
+            for (const auto fader : frontPanel().fitted(electronics::Kind::fader))
+                frontPanel().move(fader, position);
+            taskDelay(3);
+        };
         press(Pad::ENTER);
+        moveAll(4000);
         press(Pad::ENTER);
         EXPECT_EQ(line(), "FaderAdj:  LOWER");
+        moveAll(0);
         press(Pad::ENTER);
-        EXPECT_EQ(line(), "FaderAdj:    ADJ") << before.lower;
+        EXPECT_EQ(line(), "FaderAdj:    ADJ");
     });
 }
 
