@@ -66,7 +66,7 @@ bool CYMTCNumpad::Press(int key)
         return false;
     const bool wasUntouched = m_field->GetSelectionOn();
     if (key != BACKSPACE)
-        m_field->SetSelectionOn(0, 0);
+        m_field->SetSelectionOn(false);
     if (key == CLEAR || (key < CANCEL && wasUntouched))
         m_text = formatTC(0, m_withHours, 0);
     if (key < CANCEL)

@@ -89,8 +89,8 @@ CYMKeyboard::CYMKeyboard()
     }
     m_field = new CYMLabel(160, 72, 320, FONT_FIXED_18, "", true, ZAF_CLR_BLACK, GetColor(COLOR_FRAME), hzCenter, true);
     m_field->SetHeight(30);
-    m_field->SetCursorPos(0, 0);
-    m_field->SetSelectionOn(1, 0);
+    m_field->SetCursorPos(0);
+    m_field->SetSelectionOn(true);
     Add(m_field);
     UpdateDlgTitle();
 }
@@ -110,7 +110,7 @@ void CYMKeyboard::Init(const char* title, const char* text, CYMKeyboardClient* c
     m_text = std::string(text ? text : "").substr(0, 255);
     m_dialogTitle = std::string(title ? title : "").substr(0, 63);
     m_cursor = m_text.size();
-    m_field->SetSelectionOn(1, 0);
+    m_field->SetSelectionOn(true);
     Show();
     UpdateDlgTitle();
 }
@@ -118,7 +118,7 @@ void CYMKeyboard::Init(const char* title, const char* text, CYMKeyboardClient* c
 void CYMKeyboard::Show()
 {
     m_field->SetText(m_text.c_str());
-    m_field->SetCursorPos(static_cast<int>(m_cursor), 1);
+    m_field->SetCursorPos(static_cast<int>(m_cursor));
 }
 
 void CYMKeyboard::Press(int code)
@@ -127,7 +127,7 @@ void CYMKeyboard::Press(int code)
     const bool isUntouched = m_field->GetSelectionOn();
     const bool edits = code < CANCEL || code == BACKSPACE || code == CLEAR;
     if (code != SHIFT)
-        m_field->SetSelectionOn(0, 0);
+        m_field->SetSelectionOn(false);
     if (edits && (isUntouched || code == CLEAR)) {
         m_text.clear();
         m_cursor = 0;

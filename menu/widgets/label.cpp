@@ -54,17 +54,15 @@ void CYMLabel::SetBorderType(EBorderType type)
         Event(S_REDISPLAY);
 }
 
-void CYMLabel::SetCursorPos(int position, u8 redraw)
+void CYMLabel::SetCursorPos(int position)
 {
-    m_cursor = position;
-    if (redraw)
+    if (std::exchange(m_cursor, position) != position)
         Event(S_REDISPLAY);
 }
 
-void CYMLabel::SetSelectionOn(u8 on, u8 redraw)
+void CYMLabel::SetSelectionOn(bool on)
 {
-    m_selectionOn = on != 0;
-    if (redraw)
+    if (std::exchange(m_selectionOn, on) != on)
         Event(S_REDISPLAY);
 }
 

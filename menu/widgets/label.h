@@ -18,10 +18,10 @@ public:
     void SetBorderOn(bool on);
     void SetBorderType(EBorderType type);
     // Index of the character under the cursor; the text's length: behind it; -1: no cursor.
-    void SetCursorPos(int position, u8 redraw);
+    void SetCursorPos(int position);
     // Shows the whole text as selected.
-    void SetSelectionOn(u8 on, u8 redraw);
-    u8 GetSelectionOn() { return m_selectionOn; }
+    void SetSelectionOn(bool on);
+    bool GetSelectionOn() const { return m_selectionOn; }
     Words InWords() const override { return {.text = Text() ? Text() : "", .isLit = m_fgColor == ZAF_CLR_YELLOW}; }
 
     ZafEventType ClassDraw(const ZafEventStruct& event, ZafEventType code) override;

@@ -133,8 +133,8 @@ CYMNumpad::CYMNumpad()
     }
     m_field = new CYMLabel(175, 72, 290, FONT_FIXED_18, "", true, ZAF_CLR_BLACK, GetColor(COLOR_FRAME), hzCenter, true);
     m_field->SetHeight(30);
-    m_field->SetCursorPos(0, 0);
-    m_field->SetSelectionOn(1, 0);
+    m_field->SetCursorPos(0);
+    m_field->SetSelectionOn(true);
     Add(m_field);
     UpdateDlgTitle();
 }
@@ -183,7 +183,7 @@ void CYMNumpad::SetRange(const NumberRange& range)
 void CYMNumpad::Show()
 {
     m_field->SetText(m_text.c_str());
-    m_field->SetCursorPos(static_cast<int>(m_cursor), 1);
+    m_field->SetCursorPos(static_cast<int>(m_cursor));
 }
 
 // Selected: the first digit replaces it.
@@ -191,7 +191,7 @@ void CYMNumpad::ShowNew(std::string text)
 {
     m_text = std::move(text);
     m_cursor = m_text.size();
-    m_field->SetSelectionOn(1, 0);
+    m_field->SetSelectionOn(true);
     Show();
 }
 
@@ -200,7 +200,7 @@ bool CYMNumpad::TakeSelection()
 {
     if (!m_field->GetSelectionOn())
         return false;
-    m_field->SetSelectionOn(0, 0);
+    m_field->SetSelectionOn(false);
     m_text.clear();
     m_cursor = 0;
     return true;
@@ -250,11 +250,11 @@ bool CYMNumpad::Press(int key)
         DeleteCharacter(static_cast<int>(m_cursor) - 1, true);
         m_hiddenDigits = false;
     } else if (key == CLEAR) {
-        m_field->SetSelectionOn(1, 0);
+        m_field->SetSelectionOn(true);
         TakeSelection();
         m_hiddenDigits = false;
     } else if (key == LEFT || key == RIGHT) {
-        m_field->SetSelectionOn(0, 0);
+        m_field->SetSelectionOn(false);
         if (key == RIGHT)
             m_cursor += m_cursor < m_text.size();
         else if (m_cursor > (isNegative ? 1u : 0u))  // never before the sign

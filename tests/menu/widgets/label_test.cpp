@@ -30,7 +30,7 @@ TEST(Label, TextAndCursorFitInWhateverItSays)
         for (const Case& each : cases) {
             CYMLabel label(0, 0, 115, FONT_FIXED_18, each.text, false, ZAF_CLR_BLACK, ZAF_CLR_WHITE, hzLeft, each.wrap);
             label.SetHeight(50);
-            label.SetCursorPos(each.cursor, 0);
+            label.SetCursorPos(each.cursor);
             EXPECT_EQ(notebook.Drawn(label), each.lines) << each.text;
             label.SetDisabled(true);
             EXPECT_EQ(notebook.Drawn(label), "");
@@ -59,13 +59,13 @@ TEST(Label, LabelsAndFramesOnAPage)
         auto* entry =
             new CYMLabel(20, 260, 300, FONT_FIXED_18, "Camera 12", true, ZAF_CLR_BLACK, frame, hzCenter, true);
         entry->SetHeight(30);
-        entry->SetCursorPos(9, 0);
+        entry->SetCursorPos(9);
         page.Add(entry);
         auto* selected =
             new CYMLabel(20, 310, 300, FONT_FIXED_18, "Camera 12", true, ZAF_CLR_BLACK, frame, hzCenter, true);
         selected->SetHeight(30);
-        selected->SetSelectionOn(1, 0);
-        selected->SetCursorPos(3, 0);
+        selected->SetSelectionOn(true);
+        selected->SetCursorPos(3);
         page.Add(selected);
         const EBorderType types[]{BORDER_LEFT, BORDER_MIDDLE, BORDER_RIGHT, BORDER_CLOSED, BORDER_THIN};
         for (int place = 0; place < 5; ++place) {
