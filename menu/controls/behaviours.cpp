@@ -71,7 +71,7 @@ const Lines auxBusLines{.count = [] { return int{CSystem::GetInstance()->GetSysO
 static std::vector<Line> aLineForEachInput()
 {
     std::vector<Line> lines;
-    for (const CYMPopupElement& input : GetInputList(INPUTS_ALL))
+    for (const auto& input : GetInputList(INPUTS_ALL))
         lines.push_back({.value = input.value, .co = input.value});
     return lines;
 }
@@ -83,9 +83,9 @@ const Behaviour inputNumber{
     .show = [](Look& cell, const Control& control) { cell.text = GetFixedVidInpName(static_cast<u8>(control.line)); },
 };
 
-void workOnOneOf(Choices inputs)
+void workOnOneOf(const Choices& inputs)
 {
-    const auto isListed = [&](int input) { return std::ranges::count(inputs, input, &CYMPopupElement::value) > 0; };
+    const auto isListed = [&](int input) { return std::ranges::count(inputs, input, &Choices::Choice::value) > 0; };
     if (inputs.size() > 0 && !isListed(workedOn(Last::INPUT)))
         workOn(Last::INPUT, static_cast<u8>(inputs.begin()->value));
 }

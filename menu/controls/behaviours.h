@@ -37,7 +37,7 @@ inline constexpr Behaviour between{
 extern const Lines inputLines, auxBusLines;
 extern const Behaviour inputName, inputNumber;  // its own name, and the one that it has for good
 // The operator goes on to the first of these inputs, unless he works on one of them.
-void workOnOneOf(Choices inputs);
+void workOnOneOf(const Choices& inputs);
 
 template <std::size_t size>
 struct Literal {

@@ -115,10 +115,7 @@ public:
         if (!m_window || m_window->IsClosing() || !control.makeChoices)
             return;
         Choices now = control.makeChoices(control);
-        const auto isSame = [](const CYMPopupElement& one, const CYMPopupElement& other) {
-            return one.value == other.value && std::string_view(one.text) == other.text;
-        };
-        if (std::ranges::equal(now, made, isSame))
+        if (std::ranges::equal(now, made))
             return;
         made = std::move(now);
         SetElementList(made.Elements());

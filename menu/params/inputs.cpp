@@ -102,24 +102,22 @@ Choices::Choices(const CYMPopupElement* constant)
 
 void Choices::Add(std::string text, std::string shortText, int value, int line)
 {
-    m_texts.emplace_back(std::move(text), std::move(shortText));
-    m_values.push_back(value);
-    m_lines.push_back(line);
+    m_choices.push_back({std::move(text), std::move(shortText), value, line});
 }
 
 const CYMPopupElement* Choices::Elements()
 {
     m_elements.clear();
-    for (std::size_t at = 0; at < m_values.size(); ++at)
-        m_elements.push_back({m_texts[at].first.c_str(), m_texts[at].second.c_str(), m_lines[at], m_values[at]});
+    for (const Choice& each : m_choices)
+        m_elements.push_back({each.text.c_str(), each.shortText.c_str(), each.line, each.value});
     m_elements.push_back({});
     return m_elements.data();
 }
 
 std::string Choices::TextOf(int value) const
 {
-    const auto place = std::ranges::find(m_values, value) - m_values.begin();
-    return place < std::ssize(m_values) ? m_texts[static_cast<std::size_t>(place)].first : "";
+    const auto found = std::ranges::find(m_choices, value, &Choice::value);
+    return found != m_choices.end() ? found->text : "";
 }
 
 namespace {

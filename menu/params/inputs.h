@@ -26,24 +26,29 @@ enum EVIType : u8 {
 
 struct CYMTableColumnDef;
 
-// A list of choices whose texts it owns; ends with an element without a text.
+// A list of choices that owns their texts.
 class Choices {
 public:
+    struct Choice {
+        std::string text, shortText;
+        int value, line;
+        bool operator==(const Choice&) const = default;
+    };
+
     Choices() = default;
     explicit Choices(const CYMTableColumnDef* newColumns) : columns(newColumns) {}
     explicit Choices(const CYMPopupElement* constant);  // a copy; null: none
     void Add(std::string text, std::string shortText, int value, int line = 0);
-    const CYMPopupElement* Elements();
-    const CYMPopupElement* begin() { return Elements(); }
-    const CYMPopupElement* end() { return Elements() + size(); }  // made anew at the same place
-    std::string TextOf(int value) const;                          // "": it is none of them
-    std::size_t size() const { return m_values.size(); }
+    const CYMPopupElement* Elements();    // for a popup, which borrows them
+    std::string TextOf(int value) const;  // "": it is none of them
+    std::size_t size() const { return m_choices.size(); }
+    auto begin() const { return m_choices.begin(); }
+    auto end() const { return m_choices.end(); }
 
     const CYMTableColumnDef* columns = nullptr;  // of texts with tabs in them
 
 private:
-    std::vector<std::pair<std::string, std::string>> m_texts;
-    std::vector<int> m_values, m_lines;
+    std::vector<Choice> m_choices;
     std::vector<CYMPopupElement> m_elements;
 };
 

@@ -74,10 +74,9 @@ Choices optionsOf(const CMessageTarget* device)
 // The device keeps the name, not the number.
 int protocolNamed(std::string_view name, const CMessageTarget* device)
 {
-    Choices protocols = protocolsOf(device);
-    for (const CYMPopupElement* each = protocols.Elements(); each->text; ++each)
-        if (strncasecmp(each->text, name.data(), name.size()) == 0)
-            return each->value;
+    for (const auto& protocol : protocolsOf(device))
+        if (strncasecmp(protocol.text.c_str(), name.data(), name.size()) == 0)
+            return protocol.value;
     return 0;
 }
 

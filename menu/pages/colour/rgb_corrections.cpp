@@ -56,7 +56,7 @@ std::vector<int> uncalibratedBuses()
 std::vector<int> uncalibratedInputs()
 {
     std::vector<int> found;
-    for (const CYMPopupElement& input : correctedInputs())
+    for (const auto& input : correctedInputs())
         if (isUncalibrated(true, input.value))
             found.push_back(input.value);
     return found;
@@ -90,7 +90,7 @@ constexpr Behaviour resets{.choose = [](const Control& control, double chosen) {
     }
     if (extent == WHOLE)
         return reset(one, one.GetAddress(), {});
-    for (const CYMPopupElement& input : correctedInputs())
+    for (const auto& input : correctedInputs())
         reset(one, {CD_INPUT, static_cast<u8>(input.value)}, {});
 }};
 

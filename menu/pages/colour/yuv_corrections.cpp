@@ -58,7 +58,7 @@ void resetME()
 }
 void resetInputs()
 {
-    for (const CYMPopupElement& input : correctedInputs())
+    for (const auto& input : correctedInputs())
         reset({CD_INPUT, static_cast<u8>(input.value)});
 }
 void resetAuxBuses()
@@ -132,7 +132,7 @@ constexpr Lines correctedAuxBuses{
 std::vector<Line> lines()
 {
     std::vector<Line> all;
-    for (const CYMPopupElement& input : correctedInputs())
+    for (const auto& input : correctedInputs())
         all.push_back({.value = input.value, .co = input.value, .isLit = is(inputIsUncalibrated, input.value)});
     return all;
 }

@@ -63,7 +63,7 @@ bool isMixed(int key)
     if (selectedBus != ALL_BUSES && selectedBus != ALL_AUX)
         return false;
     const u8 input = inputOf(key);
-    return std::ranges::any_of(busesNow({}), [&](const CYMPopupElement& bus) {
+    return std::ranges::any_of(busesNow({}), [&](const Choices::Choice& bus) {
         return bus.value < ALL_AUX && (selectedBus == ALL_BUSES || isAux(bus.value)) &&
                inputOf(key, static_cast<u8>(bus.value)) != input;
     });

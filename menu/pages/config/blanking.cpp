@@ -25,7 +25,7 @@ std::vector<Line> lines()
         for (const auto& [bit, input] : {std::pair{20, u8{160}}, std::pair{23, u8{161}}})
             outputs.Add(GetVideoInputName(input), "", bit);
     std::vector<Line> all;
-    for (const CYMPopupElement& output : outputs)
+    for (const auto& output : outputs)
         all.push_back({.value = output.value, .index = output.value});
     return all;
 }

@@ -47,7 +47,7 @@ void resetKeyInputs(u8 kw, KeyInputs to)
 {
     constexpr int WHITE = 240, BURST = 32, PAUSE_TICKS = 5;
     int sent = 0;
-    for (const CYMPopupElement& input : GetInputList(INPUTS_ALL)) {
+    for (const auto& input : GetInputList(INPUTS_ALL)) {
         const auto co = static_cast<u8>(input.value);
         CYMParameter({MOT_INPUT, kw, co}).SetIntValue(to == KeyInputs::WHITE ? WHITE : co);
         if (sent++ % BURST == 0)

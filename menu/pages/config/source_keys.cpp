@@ -11,9 +11,9 @@ void selectFirstSource()
 
 void selectNextInput()
 {
-    Choices inputs = GetInputList(INPUTS_ALL);
-    const CYMPopupElement* const now = std::ranges::find(inputs, selectedInput, &CYMPopupElement::value);
-    if (now->text && now[1].text)
+    const Choices inputs = GetInputList(INPUTS_ALL);
+    const auto now = std::ranges::find(inputs, selectedInput, &Choices::Choice::value);
+    if (inputs.end() - now > 1)
         selectedInput = now[1].value;
 }
 

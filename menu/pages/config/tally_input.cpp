@@ -17,7 +17,7 @@ std::vector<Line> lines()
 {
     outputs = GetTallyInBits(false, false);
     std::vector<Line> all;
-    for (const CYMPopupElement& output : outputs)
+    for (const auto& output : outputs)
         all.push_back({.value = output.value});
     return all;
 }

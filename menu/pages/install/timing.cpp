@@ -67,7 +67,7 @@ Choices references(const Control&)
 {
     Choices offered;
     offered.Add("Analog", "", ANALOG);
-    for (const CYMPopupElement& input : GetInputList(INPUTS_PHYSICAL))
+    for (const auto& input : GetInputList(INPUTS_PHYSICAL))
         offered.Add(input.text, "", input.value);
     return offered;
 }

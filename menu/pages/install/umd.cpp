@@ -99,7 +99,7 @@ void selectFunction(Parm assignment)
     if (!group)
         return;
     Choices functions = functionsOf(s_dfnLevel1[*group]);
-    const int first = functions.Elements()->value;
+    const int first = functions.begin()->value;
     if (first == CONSTANT) {
         if (CYMMOMenu* const page = CYMenuHome::GetInstance()->GetPage())
             page->Type(text({}, "", "Enter constant string", textOf(assignment)).as(constantText));
