@@ -121,7 +121,7 @@ const Behaviour opensWipe{
 void openPage(int page)
 {
     if (CYMMenuHost::s_host)
-        CYMMenuHost::s_host->GotoDialogDelayed(page, 1, -1);
+        CYMMenuHost::s_host->GotoDialogDelayed(page);
 }
 
 const Behaviour returns{.press = [](const Control&) {

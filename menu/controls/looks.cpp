@@ -180,7 +180,7 @@ void carryOut(const Control& control, CYMMOMenu& page)
         return CYMParameter(control.parm).Trigger();
     case Kind::tab:
         if (CYMMenuHost::s_host)
-            CYMMenuHost::s_host->GotoDialogDelayed(control.number, 1, -1);
+            CYMMenuHost::s_host->GotoDialogDelayed(control.number);
         return;
     case Kind::popup:
     case Kind::list:

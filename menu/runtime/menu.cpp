@@ -81,7 +81,7 @@ int ZafApplication::Main()
         CYMenuHome* home = CYMenuHome::GetInstance();
         menu.windowManager->Add(home);
         menu.eventManager->Add(CYMMsgDispatcher::GetInstance());
-        home->GotoDialogDelayed(MID_STARTUP_INFO, 1, -1);
+        home->GotoDialogDelayed(MID_STARTUP_INFO);
         evSpyMsgQ = msgQCreate(1000, 60, MSG_Q_FIFO);
         menu.eventManager->SetSpy(EventSpy);
     });

@@ -2,6 +2,8 @@
 
 #include "platform/toolkit/types.h"
 
+enum Asker : u8 { BY_PANEL, BY_OPERATOR };
+
 // What windows ask of the panel's menu: other pages, and whether something is wrong. The maintenance menu has one page
 // and no host: there such requests do nothing.
 class CYMMenuHost {
@@ -11,7 +13,7 @@ public:
     virtual ~CYMMenuHost() = default;
 
     // The page changes when no handler runs and no dialog waits for its answer.
-    virtual void GotoDialogDelayed(int page, unsigned char user, int argument) = 0;
+    virtual void GotoDialogDelayed(int page, Asker who = BY_OPERATOR, int part = -1) = 0;
     virtual bool HasPage(int page) const = 0;
     virtual bool IsSubpage() const = 0;  // another page has opened the one that is shown
     virtual void GotoLastMenu() = 0;

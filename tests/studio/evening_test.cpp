@@ -116,7 +116,7 @@ void Evening::touchTheScreen()
     CYMenuHome& home = *CYMenuHome::GetInstance();
     const int page = home.GetCurrentDlgID();
     if (oneOf(40) || std::ranges::find(PAGES, page) == std::end(PAGES))
-        return home.GotoDialogDelayed(any(PAGES), 1, -1);
+        return home.GotoDialogDelayed(any(PAGES));
     constexpr unsigned WIDTH = 640, HEIGHT = 480;
     screen::touch(static_cast<int>(chance() % WIDTH), static_cast<int>(chance() % HEIGHT));
     taskDelay(static_cast<int>(1 + chance() % 20));

@@ -182,7 +182,7 @@ std::string Lasting::carryOut(const Moves& moves)
             done << "press 0x" << std::hex << keys[dice % keys.size()];
         } else if (kind == Move::PAGE) {
             const int page = FAMILIES[dice / 24 % std::size(FAMILIES)] + static_cast<int>(dice % 24);
-            CYMenuHome::GetInstance()->GotoDialogDelayed(page, 1, -1);
+            CYMenuHome::GetInstance()->GotoDialogDelayed(page);
             done << "page 0x" << std::hex << page;
         } else if (kind != Move::HOLD) {
             done << (kind == Move::TOUCH ? touchAny(dice) : kind == Move::LIKE ? likeShiftKeys(dice) : send(dice));

@@ -108,7 +108,7 @@ protected:
 
     void open(int page) const
     {
-        home().GotoDialogDelayed(page, 1, -1);
+        home().GotoDialogDelayed(page);
         taskDelay(SHORT);
     }
 

@@ -227,7 +227,7 @@ protected:
         workOn(Last::MEMORY, MEMORY.co);
         workOn(Last::MACHINE, PLAYER.co);
         workOn(Last::RECORDER_CHANNEL, CHANNEL.co);
-        home().GotoDialogDelayed(page, 1, group);
+        home().GotoDialogDelayed(page, BY_OPERATOR, group);
         look();
         takeConsole();
         for (const Answer& answer : way) {

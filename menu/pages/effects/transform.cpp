@@ -125,7 +125,7 @@ void show(const Control&)
     const int group = groupIn(part);
     const int id = std::ranges::find(s_ids, partOf(group), &std::pair<Part, int>::first)->second;
     if (CYMMenuHost::s_host)
-        CYMMenuHost::s_host->GotoDialogDelayed(id, 1, group);
+        CYMMenuHost::s_host->GotoDialogDelayed(id, BY_OPERATOR, group);
 }
 template <Part part>
 constexpr Behaviour shows{

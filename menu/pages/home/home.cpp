@@ -239,13 +239,13 @@ CYMMOMenu* CYMenuHome::GetPage() const { return dynamic_cast<CYMMOMenu*>(m_page.
 
 // --- from page to page ---
 
-void CYMenuHome::GotoDialogDelayed(int page, unsigned char user, int argument)
+void CYMenuHome::GotoDialogDelayed(int page, Asker who, int part)
 {
     const bool isAsked = m_warningLock && m_pending.id == MID_WARNING;  // the question comes first
-    m_pending = isAsked ? m_pending : Request{page, argument, user};
+    m_pending = isAsked ? m_pending : Request{page, part, who};
 }
 
-void CYMenuHome::GotoLastMenu() { GotoDialogDelayed(m_lastFamily, 1, -1); }
+void CYMenuHome::GotoLastMenu() { GotoDialogDelayed(m_lastFamily); }
 
 void CYMenuHome::Look()
 {
@@ -266,8 +266,8 @@ void CYMenuHome::Look()
         return;
     const bool isAskedFor = m_pending.id >= 0;
     const int before = m_current;
-    const Request request = isAskedFor ? std::exchange(m_pending, {}) : Request{m_current, -1, 0};
-    GotoDialog(request.id, request.user, request.argument);
+    const Request request = isAskedFor ? std::exchange(m_pending, {}) : Request{m_current};
+    GotoDialog(request.id, request.who, request.part);
     // One that only needed other controls has asked already.
     if (CYMMOMenu* const next = GetPage(); next && (isAskedFor || m_current != before))
         next->AskSwitcher();
@@ -310,14 +310,14 @@ std::optional<int> CYMenuHome::AllowedFor(int id) const
     return lacksFamily(id) || ((id & MID_FAMILY) == MID_RAM_RECORDER && !hasRecorder()) ? MID_HOME : id;
 }
 
-void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
+void CYMenuHome::GotoDialog(int id, Asker who, int part)
 {
     if (m_page && m_current == MID_WARNING && m_warningLock && (id & MID_PAGE) != MID_WARNING)
         return;
     for (ZafWindowObject* button = First(); button; button = button->Next())
         if (auto* client = dynamic_cast<CYMPopupWindowClient*>(button))
             client->ClosePopup();
-    const bool isLeft = m_page && user;
+    const bool isLeft = m_page && who == BY_OPERATOR;
     m_page.reset();
     const std::optional<int> allowed = AllowedFor(id);
     if (!allowed) {
@@ -330,7 +330,7 @@ void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
     id = shownFor(Resolve(id));
     m_isSubpage = id & MID_FLAG_SUBPAGE;
     forgetAskedFor();
-    m_page = makePage(id, argument, m_liveMode);
+    m_page = makePage(id, part, m_liveMode);
     if (!m_page)
         id = MID_HOME;
     const bool isNew = id != m_current;
@@ -353,7 +353,7 @@ void CYMenuHome::GotoDialog(int id, unsigned char user, int argument)
         visited.insert(visited.begin(), id);
     }
     windowManager->Add(m_page.get());
-    if (page && user)
+    if (page && who == BY_OPERATOR)
         page->TakePositioner();
     if (page && isNew)
         page->Opened();
@@ -363,7 +363,7 @@ void CYMenuHome::ToggleLiveMode()
 {
     m_liveMode = !m_liveMode;
     DriveButtonLamps();
-    ReInitCurrentDialog(1);
+    ReInitCurrentDialog(BY_OPERATOR);
 }
 
 void CYMenuHome::ToggleMenuLock()
@@ -382,7 +382,7 @@ void CYMenuHome::StickChanged()
     }
     CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
     if (m_current != MID_DEVICE_CONTROL && master && master->InstallationSourcePresent())
-        GotoDialogDelayed(MID_DEVICE_CONTROL, 0, -1);
+        GotoDialogDelayed(MID_DEVICE_CONTROL, BY_PANEL);
 }
 
 // --- the panel ---
@@ -392,7 +392,7 @@ void CYMenuHome::PanelChanged(u8 kw)
     const bool isLocked = panelState().now.isLocked;
     switch (kw) {
     case PanelLock:
-        return isLocked ? GotoDialogDelayed(MID_PANEL_LOCK, 0, -1) : GotoLastMenu();
+        return isLocked ? GotoDialogDelayed(MID_PANEL_LOCK, BY_PANEL) : GotoLastMenu();
     case YMenuButton:
         return PanelButtons();
     case MenuDelegation:
@@ -400,7 +400,7 @@ void CYMenuHome::PanelChanged(u8 kw)
     case YMenuLongButton:
         return PanelButtonsHeld();
     case RightClick:
-        return isLocked ? void() : GotoDialogDelayed(MID_HOME, 1, -1);
+        return isLocked ? void() : GotoDialogDelayed(MID_HOME);
     default:
         return;
     }
@@ -434,7 +434,7 @@ void CYMenuHome::FollowDelegation()
     const int part = shown == asked ? next.part : -1;
     const bool exists = next.id >= 0 && HasPage(shown), isShown = exists && shown == m_current;
     if (exists && (!isShown || (page && part >= 0 && openGroup(page->GetPage()) != part)))
-        GotoDialogDelayed(next.id, 0, part);
+        GotoDialogDelayed(next.id, BY_PANEL, part);
     else if (page)
         page->Led();
 }
@@ -446,11 +446,11 @@ void CYMenuHome::WarningChanged(u8 kw)
         m_beforeWarning = m_current == MID_WARNING ? m_beforeWarning : m_current;
         SetWarningMenuLock(takeQuestion());
         if (operationPhase == OP_NORMAL)
-            GotoDialogDelayed(MID_WARNING, 0, -1);
+            GotoDialogDelayed(MID_WARNING, BY_PANEL);
     } else {
         SetWarningMenuLock(false);
         if (m_current == MID_WARNING || m_pending.id == MID_WARNING)
-            GotoDialogDelayed(m_beforeWarning, 0, -1);
+            GotoDialogDelayed(m_beforeWarning, BY_PANEL);
     }
 }
 
@@ -480,14 +480,14 @@ void CYMenuHome::PanelButtonPressed(int button, bool isPressed)
     if (together(LOCK_BUTTON, FIRST_USER_MENU + 3))
         return Screenshot();
     if (together(LOCK_BUTTON, FIRST_USER_MENU + 2))
-        return GotoDialogDelayed(MID_TS_CALIBRATE, 1, -1);
+        return GotoDialogDelayed(MID_TS_CALIBRATE);
     if (!isPressed) {
         const bool isConsumed = std::exchange(m_consumed, m_consumed & ~(1u << button)) >> button & 1;
         const int menu = button - FIRST_USER_MENU;
         if (!isConsumed && !(held >> LOCK_BUTTON & 1) && menu >= 0 && menu < USER_MENUS)
-            GotoDialogDelayed(static_cast<int>(panelState().chosen.userMenu[menu]), 1, -1);
+            GotoDialogDelayed(static_cast<int>(panelState().chosen.userMenu[menu]));
     } else if (button == HOME_BUTTON) {
-        GotoDialogDelayed(MID_HOME, 1, -1);
+        GotoDialogDelayed(MID_HOME);
     } else if (button == LOCK_BUTTON) {
         ToggleMenuLock();
     } else if (button == LIVE_BUTTON) {
@@ -533,15 +533,15 @@ void CYMenuHome::FollowPanel()
         UpdateState();
         remountMainframeDisk();
         if (m_warningLock)
-            GotoDialogDelayed(MID_WARNING, 0, -1);  // it came before the mainframe
+            GotoDialogDelayed(MID_WARNING, BY_PANEL);  // it came before the mainframe
         else if (panelState().now.isLocked)
-            GotoDialogDelayed(MID_PANEL_LOCK, 0, -1);
+            GotoDialogDelayed(MID_PANEL_LOCK, BY_PANEL);
         else if (m_current == MID_HOME && m_lastFamily)
             GotoLastMenu();
         else if (!m_page && m_current != MID_HOME && m_pending.id < 0)
-            ReInitCurrentDialog(0);  // it had to go with the mainframe
+            ReInitCurrentDialog(BY_PANEL);  // it had to go with the mainframe
     } else if (m_current != MID_DEVICE_CONTROL && m_current != MID_STARTUP_INFO && m_page) {
-        GotoDialogDelayed(MID_HOME, 0, -1);
+        GotoDialogDelayed(MID_HOME, BY_PANEL);
     }
 }
 
@@ -555,7 +555,7 @@ void CYMenuHome::UpdateButtonState()
     }
     m_families[MID_SCALARS]->SetVisible(system.IsNorvexVO_DI());
     if (lacksFamily(m_current) && m_pending.id < 0)
-        GotoDialogDelayed(MID_HOME, 0, -1);
+        GotoDialogDelayed(MID_HOME, BY_PANEL);
 }
 
 // Asks for values that the mainframe tells only on request.

@@ -23,11 +23,10 @@ public:
 
     // --- from page to page ---
 
-    // As soon as no handler runs and no dialog waits for its answer; the last of several requests counts. `user` is 1
-    // when the operator asks.
-    void GotoDialogDelayed(int page, unsigned char user, int argument) override;
+    // As soon as no handler runs and no dialog waits for its answer; the last of several requests counts.
+    void GotoDialogDelayed(int page, Asker who = BY_OPERATOR, int part = -1) override;
     // Has the page that is shown built anew.
-    void ReInitCurrentDialog(unsigned char user) { GotoDialogDelayed(m_current, user, -1); }
+    void ReInitCurrentDialog(Asker who) { GotoDialogDelayed(m_current, who); }
     // The page with the switcher's question stays until it is answered.
     void SetWarningMenuLock(bool isLocked) { m_warningLock = isLocked; }
     bool HasPage(int page) const override;
@@ -41,7 +40,7 @@ public:
     void ShowDiagnosis() override
     {
         if (AllowedFor(MID_INSTALL_DIAGNOSIS))
-            GotoDialogDelayed(MID_INSTALL_DIAGNOSIS, 0, -1);
+            GotoDialogDelayed(MID_INSTALL_DIAGNOSIS, BY_PANEL);
     }
 
     int GetCurrentDlgID() const { return m_current & MID_PAGE; }
@@ -56,7 +55,7 @@ private:
     class Watch;
 
     CYMenuHome();
-    void GotoDialog(int id, unsigned char user, int argument);
+    void GotoDialog(int id, Asker who, int part);
     int Resolve(int id) const;
     std::optional<int> AllowedFor(int id) const;
     void Look();
@@ -74,8 +73,8 @@ private:
     void UpdateState();
 
     struct Request {
-        int id = -1, argument = -1;
-        unsigned char user = 0;
+        int id = -1, part = -1;
+        Asker who = BY_PANEL;
     };
     Request m_pending;
     PanelTableDigipots m_digipots;

@@ -41,7 +41,7 @@ constexpr const char *FOLDER = "/bd/personal", *NAME = "CPPersonal.ini", *PATH =
 void showAnew()
 {
     if (CYMMenuHost::s_host)
-        CYMMenuHost::s_host->GotoDialogDelayed(MID_PERSONAL, 0, -1);
+        CYMMenuHost::s_host->GotoDialogDelayed(MID_PERSONAL, BY_PANEL);
 }
 
 constexpr Behaviour loads{

@@ -169,7 +169,7 @@ TEST_P(Answers, LeaveNothingToDrawAnew)
                     continue;  // a popup, a keypad or a dialog lies above it
                 const screen::Picture before = screen::picture();
                 const int page = home().GetCurrentDlgID();
-                home().ReInitCurrentDialog(0);
+                home().ReInitCurrentDialog(BY_PANEL);
                 taskDelay(40);
                 const screen::Picture after = screen::picture();
                 if (before == after)

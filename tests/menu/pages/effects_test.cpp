@@ -145,7 +145,7 @@ TEST_F(Effects, LieOnTheKnobs)
     operate([&](peer::Mainframe& mainframe) {
         workOnME1();
         workOn(Last::TRANSFORM_CHANNEL, 0xA1);
-        home().GotoDialogDelayed(MID_DPM_LOCATE_SOURCE, 1, 4);
+        home().GotoDialogDelayed(MID_DPM_LOCATE_SOURCE, BY_OPERATOR, 4);
         look();
         EXPECT_TRUE(turns(1, Kw::SourceParams, CTECommonVidObj::SOURCE_ROTATION_Y)) << "about its own axis";
         hand::touch("Target");
@@ -174,7 +174,7 @@ TEST_F(Effects, ComeBackWithTheValuesThatWereChosen)
         return panelState().now.digipots.kw[0] == kw && panelState().now.digipots.fifth[0] == index;
     };
     const auto openPart = [](int page, int group) {
-        home().GotoDialogDelayed(page, 1, group);
+        home().GotoDialogDelayed(page, BY_OPERATOR, group);
         look();
     };
     operate([&](peer::Mainframe& mainframe) {
@@ -248,7 +248,7 @@ TEST_F(Effects, GiveThePositionerWhatIsOpened)
     operate([](peer::Mainframe&) {
         constexpr int BAR = 2, POSITION = 1, ROTATION = 2, CURVE = 7;  // a light that can be moved and turned
         const auto moved = [](int group) {
-            home().GotoDialogDelayed(MID_DPM_LIGHTING, 1, group);
+            home().GotoDialogDelayed(MID_DPM_LIGHTING, BY_OPERATOR, group);
             look();
             return positioner::nameOf(panelState().chosen.positionerDelegation);
         };
@@ -283,7 +283,7 @@ TEST_F(Effects, GiveThePositionerWhatIsOpened)
             return positioner::target(panelState().chosen.positionerDelegation).object;
         };
         const auto now = [] { return positioner::target(panelState().chosen.positionerDelegation).object; };
-        home().GotoDialogDelayed(MID_DPM_LOCATE_SOURCE, 1, SPIN);
+        home().GotoDialogDelayed(MID_DPM_LOCATE_SOURCE, BY_OPERATOR, SPIN);
         look();
         EXPECT_EQ(now(), (TCmdDestObj{CD_ME1, 0xA1}));
         EXPECT_EQ(leadAway(), (TCmdDestObj{CD_ME1, 0xA3}));
@@ -308,7 +308,7 @@ TEST_F(Effects, TakeThePositionerAlong)
         };
         workOnME1();
         workOn(Last::TRANSFORM_CHANNEL, 0xA2);
-        home().GotoDialogDelayed(MID_DPM_LOCATE_TARGET, 1, 1);
+        home().GotoDialogDelayed(MID_DPM_LOCATE_TARGET, BY_OPERATOR, 1);
         EXPECT_EQ(movedWhileUsing(0b1111), "ME1 DPM - Key 2 - Transform, ME1 DPM2 Tgt Loc");
         EXPECT_EQ(movedWhileUsing(0b0001), "ME1 DPM - Key 1 - Transform, ME1 DPM1 Tgt Loc");
         EXPECT_EQ(movedWhileUsing(0b0011), "ME1 DPM - Key 2 - Transform, ME1 DPM2 Tgt Loc");

@@ -110,7 +110,7 @@ TEST(Pages, TellHowAnUpdateOfADevicesLogicHasEnded)
             menu.meanwhile([] {
                 EXPECT_TRUE(hand::sees("Device 10.0.0.31:\nCPLD update is finished.")) << hand::screen();
                 if (leaves)
-                    CYMenuHome::GetInstance()->GotoDialogDelayed(MID_HOME, 1, -1);
+                    CYMenuHome::GetInstance()->GotoDialogDelayed(MID_HOME);
                 else
                     hand::touch("OK");
             });

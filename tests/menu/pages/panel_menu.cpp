@@ -66,7 +66,7 @@ PanelMenu::~PanelMenu()
 void PanelMenu::open(int page)
 {
     sample.reset();
-    home().GotoDialogDelayed(page, 1, -1);
+    home().GotoDialogDelayed(page);
     settle(application);
 }
 

@@ -51,7 +51,7 @@ protected:
     static CYMenuHome& home() { return *CYMenuHome::GetInstance(); }
     static void open(int page)
     {
-        home().GotoDialogDelayed(page, 1, -1);
+        home().GotoDialogDelayed(page);
         look();
     }
     static std::string title() { return home().GetPage()->GetDlgTitle(); }

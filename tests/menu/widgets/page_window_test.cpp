@@ -8,9 +8,9 @@ namespace {
 struct Host : CYMMenuHost {
     Host() { s_host = this; }
     ~Host() override { s_host = nullptr; }
-    void GotoDialogDelayed(int page, unsigned char user, int) override
+    void GotoDialogDelayed(int page, Asker who, int) override
     {
-        asked += std::to_string(page) + (user ? "u " : " ");
+        asked += std::to_string(page) + (who == BY_OPERATOR ? "u " : " ");
     }
     bool HasPage(int) const override { return true; }
     bool IsSubpage() const override { return false; }
