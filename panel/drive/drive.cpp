@@ -24,10 +24,10 @@
 #include "com/tally/tally.h"
 #include "panel/areas/aux/aux_section.h"
 #include "panel/areas/keyer/keyer.h"
+#include "panel/areas/keypad/register_entry.h"
 #include "panel/areas/matte/matte.h"
 #include "panel/areas/on_air.h"
 #include "panel/areas/wipe/wipe_section.h"
-#include "panel/memory/register_entry.h"
 #include "panel/state/panel_state.h"
 
 #include <algorithm>

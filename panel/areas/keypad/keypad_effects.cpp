@@ -15,7 +15,7 @@
 #include "com/settings/mainframe_environment.h"
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/keypad/keypad.h"
-#include "panel/memory/keypad_steps.h"
+#include "panel/areas/keypad/keypad_steps.h"
 #include "panel/state/panel_state.h"
 #include "platform/kernel/kernel.h"
 

@@ -1,16 +1,16 @@
 // The keypad as the panel of an effects memory: of the M/E that the row shows, or of the application. What the keys do
-// stands in panel/memory/register_entry.cpp.
+// stands in panel/areas/keypad/register_entry.cpp.
 
 #include "com/core/database.h"
 #include "com/core/shared_numbers.h"
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/copying.h"
 #include "panel/areas/keypad/keypad.h"
-#include "panel/state/key_functions.h"
+#include "panel/areas/keypad/keypad_steps.h"
+#include "panel/areas/keypad/register_entry.h"
 #include "panel/areas/transition/transition.h"
 #include "panel/hardware/model.h"
-#include "panel/memory/keypad_steps.h"
-#include "panel/memory/register_entry.h"
+#include "panel/state/key_functions.h"
 #include "panel/state/panel_state.h"
 
 #include <algorithm>

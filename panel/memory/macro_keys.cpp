@@ -1,4 +1,4 @@
-#include "panel/hardware/macro_keys.h"
+#include "panel/memory/macro_keys.h"
 
 #include "com/core/scheduler.h"
 #include "panel/areas/bus_rows/key_row.h"

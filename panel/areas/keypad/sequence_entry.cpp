@@ -1,12 +1,12 @@
 // The sequence of a timeline register, as it is edited on the keypad: the digits move a cursor and change the steps
 // around it.
 
-#include "panel/memory/register_entry.h"
+#include "panel/areas/keypad/register_entry.h"
 
 #include "platform/kernel/printed.h"
 #include "com/core/shared_numbers.h"
 #include "panel/areas/auto_delegation.h"
-#include "panel/memory/keypad_steps.h"
+#include "panel/areas/keypad/keypad_steps.h"
 #include "panel/state/panel_state.h"
 #include "platform/kernel/kernel.h"
 

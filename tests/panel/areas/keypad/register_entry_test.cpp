@@ -1,6 +1,6 @@
 // The keypad of the memories, held against the table of what each key does in each state.
 
-#include "tests/panel/memory/keypad_cells.h"
+#include "tests/panel/areas/keypad/keypad_cells.h"
 
 #include "com/core/database.h"
 #include "com/system/system.h"

@@ -4,7 +4,7 @@
 
 #pragma once
 
-#include "panel/memory/register_entry.h"
+#include "panel/areas/keypad/register_entry.h"
 
 using Entry = RegisterEntry;
 enum Layouts { STANDARD = 1, AMERICANIZED = 2, BOTH = 3 };
