@@ -128,11 +128,10 @@ void fail(Mainframe& mainframe, u32 panel)
 void bringParts(Mainframe& mainframe)
 {
     const Production production = mainframe.own<Production>();
-    const std::vector<u32> panels = mainframe.panelAddresses();
-    const auto isThere = [&](u32 panel) { return std::ranges::count(panels, panel) != 0; };
-    const bool hasKeeperGone = production.place.server == production.asker && !isThere(production.asker);
+    const bool hasKeeperGone = production.place.server == production.asker &&
+                               !std::ranges::count(mainframe.panelAddresses(), production.asker);
     for (const Part& part : production.parts) {
-        if (part.state != Part::awaited || !isThere(part.panel))
+        if (part.state != Part::awaited || !mainframe.isRunning(part.panel))
             continue;
         if (hasKeeperGone)
             fail(mainframe, part.panel);

@@ -154,6 +154,12 @@ std::vector<u32> Mainframe::panelAddresses() const
     return all;
 }
 
+bool Mainframe::isRunning(u32 panel) const
+{
+    const auto found = panels.find(panel);
+    return found != panels.end() && found->second.isRunning;
+}
+
 std::string Mainframe::takeCommands() { return std::exchange(commands, {}); }
 
 void Mainframe::fault(const std::string& text) const

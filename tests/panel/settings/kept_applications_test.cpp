@@ -220,9 +220,11 @@ TEST_F(KeptApplications, KeepThePartOfAPanelThatWasAway)
         EXPECT_EQ(carryOut(Store::LoadApplication), LOADED);
         ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
         for (const bool isBack : {false, true}) {
-            if (isBack)
+            if (isBack) {
                 panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::ConnectMF, net::inet_addr(OTHER), u8{0x1F},
                           std::string_view("Other"));
+                panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::PanelToNormalOperation);
+            }
             EXPECT_EQ(carryOut(Store::StoreApplication), STORED);
             const auto part = disk->files()[PART];
             EXPECT_TRUE(part && *part == "its keys") << isBack;
