@@ -42,6 +42,14 @@ TEST_P(MenuKeys, ChooseTheMeOfTheMenu)
         look();
         EXPECT_EQ(panelState().chosen.norvexYMPDelegation, panelState().environment->meDelAssignment[4][1]);
         EXPECT_TRUE(isLit(ME_KEY + 1) && !isLit(ME_KEY));
+
+        // The next finger may be down before the last one is up.
+        hold(ME_KEY);
+        hold(ME_KEY + 1);
+        release(ME_KEY);
+        release(ME_KEY + 1);
+        look();
+        EXPECT_TRUE(isLit(ME_KEY + 1) && !isLit(ME_KEY));
     });
 }
 
