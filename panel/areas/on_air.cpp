@@ -125,8 +125,10 @@ Shown busRow(int lamp)
     const int row = rowOf(lamp), bus = busOf(lamp), me = GetBusME(row);
     if (bus >= 2 && hasKeyRow(row))
         return bus == 2 ? keyRow(row) : Shown{};
-    if (bus >= 2)
-        return {me, bus + (panelState().chosen.xBarKeyDelegation[row - 1] == 1 ? 3 : 1)};
+    if (bus >= 2) {
+        const CXBarGroup* const rows = CXBarGroup::GetInstance(row);
+        return {me, bus + (rows != nullptr && rows->isOn(key_functions::K34) ? 3 : 1)};
+    }
     const bool isProgram = (bus == 0) != panelState().IsPstAbovePgm(row);
     return {me, (isProgram ? 1 : 2) + (row != 0 && CControlpanelState::IsLayered(me) ? 4 : 0)};
 }

@@ -85,6 +85,20 @@ bool CXBarGroup::isMemory() const
     return panelState().chosen.xBarExtra[row] != 0 && panelState().environment->xbarMemoEnabled[row] != 0;
 }
 
+bool CXBarGroup::isOn(int function) const
+{
+    constexpr int FIRST_KEY = 29, SECOND_KEY = 30;  // which a key row doesn't have
+    const TControlPanel& chosen = panelState().chosen;
+    if (function == key_functions::MEM)
+        return isMemory();
+    if (functionOf(FIRST_KEY) != function && (hasKeyRow(row) || functionOf(SECOND_KEY) != function))
+        return false;
+    if (function == key_functions::K34)
+        return row != 0 && chosen.xBarKeyDelegation[row - 1] == 1;
+    return (function == key_functions::KPR && chosen.xBarKeybusPresetMode[row] != 0) ||
+           (function == key_functions::KPP && chosen.xBarKeybusPresetProgramMode[row] != 0);
+}
+
 int CXBarGroup::use() const
 {
     const TControlPanel& chosen = panelState().chosen;
@@ -97,9 +111,8 @@ int CXBarGroup::use() const
 // and 4.
 int CXBarGroup::splitRow() const
 {
-    const TControlPanel& chosen = panelState().chosen;
     int keyer = keyerOfSection(row) % KEYERS_OF_ME;
-    if (row != 0 && chosen.xBarKeyDelegation[row - 1] == 1)
+    if (isOn(key_functions::K34))
         keyer &= 1;
     if (keyer < 2)
         return KEY_ROW_1 + keyer;
@@ -141,7 +154,6 @@ int CXBarGroup::GetDisplayDelegation(int display) const
 
 CXBarGroup::Bus CXBarGroup::busOf(EBusRow bus, int delegation) const
 {
-    const TControlPanel& chosen = panelState().chosen;
     const u8 me = GetMyCD();
     const bool isPstAbove = panelState().IsPstAbovePgm(row), isKeySignal = keySignals.has(delegation);
     const auto main = [&](bool isProgram) -> Bus {
@@ -155,12 +167,11 @@ CXBarGroup::Bus CXBarGroup::busOf(EBusRow bus, int delegation) const
     const bool isFirst = bus == PROGRAM_ROW || bus == KEY_ROW_1, isProgram = isFirst != isPstAbove;
     if (bus == PROGRAM_ROW || bus == PRESET_ROW)
         return me != CD_PP && CControlpanelState::IsLayered(me) ? keyer(isProgram ? 2 : 3) : main(isProgram);
-    if (!isKeySignal && chosen.xBarKeybusPresetMode[row] != 0)
+    if (!isKeySignal && isOn(key_functions::KPR))
         return main(false);
-    if (!isKeySignal && chosen.xBarKeybusPresetProgramMode[row] != 0)
+    if (!isKeySignal && isOn(key_functions::KPP))
         return main(isProgram);
-    const bool isSecondPair = row != 0 && chosen.xBarKeyDelegation[row - 1] == 1;
-    return keyer((isFirst ? 0 : 1) + (isSecondPair ? 2 : 0));
+    return keyer((isFirst ? 0 : 1) + (isOn(key_functions::K34) ? 2 : 0));
 }
 
 u8 CXBarGroup::Bus::GetCurrentInput() const
@@ -211,12 +222,6 @@ u8 CXBarGroup::Bus::GetInput(int level, int key) const
 }
 
 // --- shift levels --------------------------------------------------------------------------------------------------
-
-bool CXBarGroup::hasKeyBusMode() const
-{
-    const TControlPanel& chosen = panelState().chosen;
-    return chosen.xBarKeybusPresetMode[row] != 0 || chosen.xBarKeybusPresetProgramMode[row] != 0;
-}
 
 // Each row has a level in the panel's memory, whether it counts now or not.
 static u8* storedLevel(int row, EBusRow bus)

@@ -112,6 +112,7 @@ public:
     // --- other modes: what the row's programmable keys do ---
 
     int functionOf(int programmableKey) const;  // a key_functions::Number
+    bool isOn(int function) const;              // a mode, as long as a key of the row can end it
     bool isMemory() const;                      // the source keys are registers
     void SetKeyBusPreset(bool on);              // the rows of the keyers select the preset bus, on levels of their own
     void SetKeyBusPresetProgram(bool on);       // or program and preset once more
@@ -129,7 +130,7 @@ protected:
     void shiftRow(EBusRow shown, const Places& places, int key, int level, bool isMomentary);
 
 private:
-    bool hasKeyBusMode() const;
+    bool hasKeyBusMode() const { return isOn(key_functions::KPR) || isOn(key_functions::KPP); }
     void setKeyBusMode(bool isPreset, bool isBoth, int level1, int level2);
     int splitRow() const;
     void saveKeyMemory(Arg keyerAndSource, Arg key, Arg isOfSatellite);

@@ -153,10 +153,10 @@ void CmdFunc_Extra(CXBarGroup& section, const Touch& touch)
             chosen.xBarKeyDelegation[row - 1] = chosen.xBarKeyDelegation[row - 1] != 1;
         break;
     case key_functions::KPR:
-        section.SetKeyBusPreset(chosen.xBarKeybusPresetMode[row] == 0);
+        section.SetKeyBusPreset(!section.isOn(key_functions::KPR));
         break;
     case key_functions::KPP:
-        section.SetKeyBusPresetProgram(chosen.xBarKeybusPresetProgramMode[row] == 0);
+        section.SetKeyBusPresetProgram(!section.isOn(key_functions::KPP));
         break;
     default:
         break;

@@ -52,20 +52,7 @@ bool isLevel(const CXBarGroup& section, const Place& place)
 
 bool isFunctionOn(const CXBarGroup& section, const Place& place)
 {
-    const TControlPanel& chosen = panelState().chosen;
-    const int row = section.row;
-    switch (section.functionOf(place.argument)) {
-    case key_functions::MEM:
-        return section.isMemory();
-    case key_functions::K34:
-        return row != 0 && chosen.xBarKeyDelegation[row - 1] == 1;
-    case key_functions::KPR:
-        return chosen.xBarKeybusPresetMode[row] != 0;
-    case key_functions::KPP:
-        return chosen.xBarKeybusPresetProgramMode[row] != 0;
-    default:
-        return false;
-    }
+    return section.isOn(section.functionOf(place.argument));
 }
 
 Rows CXBarGroup::lamps() const

@@ -122,6 +122,9 @@ TEST_P(BusRows, AskForTheRightSourceOnTheRightBus)
         for (const auto& [mode, key, delegation, co, kw, level, place] : cases) {
             SCOPED_TRACE(testing::Message() << "mode " << mode << " key " << key << " delegation " << delegation);
             pgmPstMode = mode == PRESET_ABOVE;
+            panelState().environment->upkFunctions[row][29] = mode == PRESET_ROWS ? key_functions::KPR
+                                                              : mode == BOTH_ROWS ? key_functions::KPP
+                                                                                  : 0;
             chosen.xBarKeyDelegation[row - 1] = mode == KEYERS_3_4;
             chosen.xBarKeybusPresetMode[row] = mode == PRESET_ROWS;
             chosen.xBarKeybusPresetProgramMode[row] = mode == BOTH_ROWS;
