@@ -5,6 +5,7 @@
 #include "menu/params/worked_on.h"
 #include "menu/runtime/changes.h"
 #include "menu/widgets/frame.h"
+#include "panel/state/panel_state.h"
 #include "platform/toolkit/application.h"
 
 #include <algorithm>
@@ -370,7 +371,8 @@ std::array<TDelegation, 2> CYMMOMenu::Positions() const
 
 void CYMMOMenu::Follow()
 {
-    const bool isAnother = WorksOnAnother(), isLed = !hasGoneOn();
+    const unsigned before = std::exchange(m_choices, panelState().choices);
+    const bool isAnother = WorksOnAnother(), isLed = m_choices == before;  // nobody here has gone on to another object
     // What was about to be chosen or typed is not meant for the new object. A question ends by itself when the page is
     // about something else.
     if (std::string about = aboutNow(m_page); std::exchange(m_about, about) != about || isAnother)

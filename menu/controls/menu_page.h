@@ -128,6 +128,7 @@ private:
     std::vector<Shown*> m_shown;                            // owned by the windows they stand in
     std::optional<std::pair<TCmdDestObj, u8>> m_touched;    // the value that the operator changes, until it is answered
     bool m_rebuild = false, m_takesPositioner = false, m_isAnswered = false;
+    unsigned m_choices = 0;  // of what is worked on, when it looked last
 };
 
 // What the page's digipots turn together.

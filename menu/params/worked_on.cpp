@@ -2,15 +2,27 @@
 
 #include "com/core/shared_numbers.h"
 #include "com/memory/memory.h"
+#include "com/model/keyer.h"
 #include "menu/runtime/command.h"
+#include "panel/areas/keyer/equipment.h"
 #include "panel/state/in_use.h"
 #include "panel/state/panel_state.h"
 
 #include <algorithm>
-#include <utility>
+#include <array>
 
 namespace {
 
+constexpr int MENU_PANEL = CControlpanelState::MENU_PANEL;
+
+u8 shownME(u8) { return panelState().shownME(MENU_PANEL); }
+u8 shownKeyer(u8 locked)  // 0: the pages go with the panel's keys
+{
+    const u8 me = panelState().shownME(MENU_PANEL);
+    return isKeyerInUse({me, locked})
+               ? locked
+               : static_cast<u8>(FIRST_KEYER + panelState().keyerOf(me, MENU_PANEL) % KEYERS_OF_ME);
+}
 u8 usedChannel(u8 channel) { return inUse({workedOn(Last::ME), channel}).co; }
 u8 leadingChannel(u8 channel) { return inUse({CD_RECORDER, channel}).co; }
 
@@ -22,9 +34,9 @@ struct Row {
     u8 (*instead)(u8 object) = nullptr;
 };
 constexpr Row rows[]{
-    {&TControlPanel::lastME, {{0, 4}, {1, 0}}},
+    {&TControlPanel::norvexYMPDelegation, {{0, 4}, {1, 0}}, shownME},
     {&TControlPanel::lastWipe, {{16, 17}, {24, 27}}},
-    {&TControlPanel::lastKey, {{32, 35}, {1, 0}}},
+    {nullptr, {{0, 0}, {32, 35}}, shownKeyer},
     {&TControlPanel::lastColBGD, {{1, 3}, {153, 153}}},
     {&TControlPanel::lastTEChannel, {{161, 164}, {177, 180}}, usedChannel},
     {&TControlPanel::lastAux, {{1, 48}, {1, 0}}},
@@ -47,11 +59,11 @@ const Row& rowOf(Last kind) { return rows[static_cast<std::size_t>(kind)]; }
 unsigned askedFor = 0;  // a bit for each kind
 unsigned bitOf(Last kind) { return 1u << static_cast<unsigned>(kind); }
 
-// The memory isn't kept over a restart.
+// What has no place there isn't kept over a restart.
 u8& placeOf(const Row& row)
 {
-    static u8 memory = MASTER_MEMORY;
-    return row.place ? panelState().chosen.*row.place : memory;
+    static std::array<u8, std::size(rows)> others{};
+    return row.place ? panelState().chosen.*row.place : others[static_cast<std::size_t>(&row - rows)];
 }
 
 }  // namespace
@@ -82,13 +94,21 @@ const char* nameOfME() { return nameOfME(workedOn(Last::ME)); }
 
 bool isOnMEh() { return workedOn(Last::ME) == CD_HALF_ME; }
 
-static bool isChosen = false;
 void workOn(Last kind, u8 object)
 {
-    placeOf(rowOf(kind)) = object;
-    isChosen = true;
+    u8& place = placeOf(rowOf(kind));
+    if (const u8 me = panelState().shownME(MENU_PANEL); kind == Last::KEY)
+        panelState().chooseKeyer(me, KEYERS_OF_ME * me + object - FIRST_KEYER);
+    if (kind != Last::KEY || place != 0)
+        place = object;
+    ++panelState().choices;
 }
-bool hasGoneOn() { return std::exchange(isChosen, false); }
+
+void lockKeyer(bool isLocked)
+{
+    const LookAside aside;
+    placeOf(rowOf(Last::KEY)) = isLocked ? workedOn(Last::KEY) : u8{0};
+}
 
 namespace {
 

@@ -32,8 +32,8 @@ private:
     const unsigned before;
 };
 void workOn(Last kind, u8 object);
-// Has somebody here gone on to an object since the last call? If not, another one has come by itself.
-bool hasGoneOn();
+// The pages stay with the keyer that they show, whichever the panel's keys work on.
+void lockKeyer(bool isLocked);
 // The operator chooses it in the menu: the keyer section of the panel follows.
 void delegate(Last kind, u8 object);
 // The panel's positioner moves this from now on.

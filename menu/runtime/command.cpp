@@ -8,6 +8,7 @@
 #include "com/model/special_bus.h"
 #include "com/model/transition.h"
 #include "com/network/addresses.h"
+#include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
@@ -93,6 +94,8 @@ void CYMCommand::Send(SendOptions to) const
     Trace();
     {
         const ModelLock lock;
+        if (m_class != AC_READ)
+            panelState().chooseWhatStandsIn(m_to);
         sender().New(m_class, m_to, m_kw);
         sender().Append(std::span(m_data));
         sender().DoSend(to);

@@ -60,14 +60,23 @@ bool lead(int section, const TDelegation& to)
     return one == nullptr || one->SetDelegation(to);
 }
 
-// All rows that show this M/E.
-bool leadRows(electronics::Section kind, const TDelegation& to)
+// All rows whose buses are those of this M/E.
+bool leadBuses(const TDelegation& to)
 {
     bool isLed = false;
     for (int row = 0; row < PANEL_ROWS; ++row)
-        if (to.cd == (kind == BUSES ? GetBusME(row) : panelState().meOf(row << 4 | kind)))
-            isLed |= lead(row << 4 | kind, to);
+        if (to.cd == GetBusME(row))
+            isLed |= lead(row << 4 | BUSES, to);
     return isLed;
+}
+
+// A row that shows the M/E: its keyer is that of all others, too.
+bool leadKeyers(TCmdDestObj keyer, int row)
+{
+    for (int any = 0; any < PANEL_ROWS && row == CAutoDelegation::ALL_ROWS; ++any)
+        if (panelState().meOf(any << 4 | KEYER) == keyer.cd)
+            row = any;
+    return row < PANEL_ROWS && lead(panelKeys().has.keyerOfMenu ? int{KEYER} : row << 4 | KEYER, keyer);
 }
 
 // The key row of the M/E turns to its mask bus and its utility buses.
@@ -203,7 +212,7 @@ bool CAutoDelegation::DelegateToKeyers(TCmdDestObj keyer, Menus menus, int row, 
     for (u8 other = FIRST_KEYER; other <= LAST_KEYER; ++other)  // one is aligned at a time
         if (other != co)
             CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, {cd, other}, CKey::AutoAlign, u8{0});
-    if (!(row < PANEL_ROWS ? lead(row << 4 | KEYER, keyer) : leadRows(KEYER, keyer)))
+    if (!leadKeyers(keyer, row))
         return false;
 
     const int mode = valueOf(keyer, CKey::KeyMode);
@@ -351,7 +360,7 @@ bool CAutoDelegation::DelegateToTransition(TCmdDestObj transition)
 
 bool CAutoDelegation::DelegateToCrossbar(const TDelegation& to, int row)
 {
-    return row < PANEL_ROWS ? lead(row << 4 | BUSES, to) : leadRows(BUSES, to);
+    return row < PANEL_ROWS ? lead(row << 4 | BUSES, to) : leadBuses(to);
 }
 
 bool CAutoDelegation::DelegateToExtra(TCmdDestObj object) { return lead(KEYPAD, object); }
@@ -413,46 +422,27 @@ void CAutoDelegation::SetMatteSidepanelDelegation()
 
 static CAutoDelegation::MenuPage nextPage;
 
-// The menu panel turns to the M/E, and takes along what works on it, whatever the row below shows.
-static void leadMenuPanel(u8 me)
-{
-    TControlPanel& chosen = panelState().chosen;
-    if (const u8 before = panelState().shownME(MENU_PANEL); me == CD_HALF_ME && before < CD_HALF_ME) {
-        chosen.halfMEOriDelegMEYMP = before;
-        if (panelKeys().has.rowOfMenu)
-            chosen.halfMEOriDelegME[0] = before;
-    }
-    chosen.norvexYMPDelegation = me;
-    followMEs();
-    if (CTrackballGroup* const positioner = CTrackballGroup::GetInstance())
-        positioner->DelegateME(me);
-    const bool isRowOfMenu = panelKeys().has.rowOfMenu;
-    if (CKeyGroup* const keyers = CKeyGroup::GetInstance(0);
-        keyers != nullptr && (isRowOfMenu || panelKeys().has.keyerOfMenu))
-        keyers->settle();
-    if (isRowOfMenu)
-        CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, PanelObject::ADDRESS, PanelObject::MEDelegation);
-}
-
-// The panel's keys turn to a keyer of the new M/E. The pages for keyers go there too.
-CAutoDelegation::MenuPage CAutoDelegation::pagesOf(u8 me)
-{
-    const int keyer = keyerOfSection(0) - KEYERS_OF_ME * me;
-    return Range(0, LAST_KEYER - FIRST_KEYER).has(keyer) ? MenuPage{me, static_cast<u8>(FIRST_KEYER + keyer)}
-                                                         : MenuPage{me};
-}
-
+// A page that is about a keyer shows the one that the keys work on. The pages ask for the M/E themselves, so that it needs
+// no request of its own beside one for a page.
 bool CAutoDelegation::DelegateToYMenu(const MenuPage& page)
 {
-    const bool isAnotherME = page.cd <= CD_HALF_ME && page.cd != panelState().shownME(MENU_PANEL);
-    if (!hasMenuPanel() || (isAnotherME && !panelState().mayShow(MENU_PANEL, page.cd)))
+    CControlpanelState& state = panelState();
+    const bool isME = page.cd <= CD_HALF_ME, isAnotherME = isME && page.cd != state.shownME(MENU_PANEL);
+    if (!hasMenuPanel() || (isAnotherME && !state.mayShow(MENU_PANEL, page.cd)))
         return false;
-    nextPage = page;
+    if (const int keyer = KEYERS_OF_ME * page.cd + page.co - FIRST_KEYER;
+        isME && isIn(page.co, FIRST_KEYER, LAST_KEYER) && state.keyerOf(page.cd) != keyer)
+        state.chooseKeyer(page.cd, keyer);
     if (isAnotherME) {
-        leadMenuPanel(page.cd);
-        if (page.co == MenuPage{}.co)
-            nextPage.co = pagesOf(page.cd).co;
+        state.showME(MENU_PANEL, page.cd);
+        followMEs();
+        if (panelKeys().has.rowOfMenu)
+            CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, PanelObject::ADDRESS, PanelObject::MEDelegation);
     }
+    if (CKeyGroup* const keyers = CKeyGroup::GetInstance(0))
+        keyers->follow();
+    if (nextPage.cd == MenuPage{}.cd || page.co != MenuPage{}.co || page.id >= 0)
+        nextPage = page;
     CCommandSender().Send(TO_SELF, AC_EVENT, PanelObject::ADDRESS, PanelObject::MenuDelegation);
     return true;
 }

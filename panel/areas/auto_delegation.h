@@ -48,7 +48,6 @@ public:
         int id = -1, part = -1;
     };
     static bool DelegateToYMenu(const MenuPage& page);
-    static MenuPage pagesOf(u8 me);                // with the keyer that the panel's keys work on there
     static MenuPage GetAndResetYMenuDelegation();  // the last one that the menu has not opened yet
 
 private:

@@ -22,13 +22,8 @@ void DelegateME(int row, u8 me)
     constexpr u8 NONE = 0xFF;
     if (row < 0 || row >= PANEL_ROWS || (me > CD_HALF_ME && me != NONE))
         return;
-    TControlPanel& chosen = panelState().chosen;
-    if (const u8 before = panelState().shownME(row); me == CD_HALF_ME && before < CD_HALF_ME)
-        chosen.halfMEOriDelegME[row] = before;
-    chosen.meDelegation[row] = me;
+    panelState().showME(row, me);
     followMEs();
-    if (CKeyGroup* const keyers = CKeyGroup::GetInstance(row); keyers != nullptr && !panelKeys().has.keyerOfMenu)
-        keyers->settle();
 }
 
 // What was begun for the M/E that the row showed before. A keypad may serve several rows, each with an M/E of its own, and
@@ -48,30 +43,29 @@ static void leaveME(int row, int me)
         keyers->follow();
 }
 
-unsigned followMEs()
+bool followMEs()
 {
     constexpr int UNKNOWN = -1;
     static std::array shown{UNKNOWN, UNKNOWN, UNKNOWN, UNKNOWN, UNKNOWN};
-    unsigned changed = 0;
+    bool hasChanged = false;
     for (int row = 0; row <= MENU_PANEL; ++row) {
         const int now = panelState().shownME(row), before = std::exchange(shown[row], now);
         if (now == before || before == UNKNOWN)
             continue;
         leaveME(row, before);
-        changed |= 1u << row;
+        if (row == MENU_PANEL)
+            followMenuPanel();
+        hasChanged = true;
     }
-    return changed;
+    return hasChanged;
 }
 
-void DriveMEDelegation(unsigned changed)
+void followMenuPanel()
 {
-    if (!hasMenuPanel())
-        return;
     const u8 me = panelState().shownME(MENU_PANEL);
-    if (CTrackballGroup* const positioner = CTrackballGroup::GetInstance())
+    if (CTrackballGroup* const positioner = CTrackballGroup::GetInstance(); positioner != nullptr && hasMenuPanel())
         positioner->DelegateME(me);
-    const bool isAnother = (changed >> MENU_PANEL & 1) != 0;
-    CAutoDelegation::DelegateToYMenu(isAnother ? CAutoDelegation::pagesOf(me) : CAutoDelegation::MenuPage{me});
+    CAutoDelegation::DelegateToYMenu({me});
 }
 
 u8 GetBusME(int row)

@@ -10,9 +10,9 @@ inline constexpr int PANEL_ROWS = 4;  // that the panel remembers; a small one h
 void DelegateME(int row, u8 me);
 
 // What a row shows follows from what was chosen and from what is there. Either may have changed: what belongs to the
-// M/E goes along. Answers a bit for each row that shows another one, the last for the menu panel.
-unsigned followMEs();
-void DriveMEDelegation(unsigned changed);  // leads positioner and menu to the M/E of the menu panel
+// M/E goes along. True: a row shows another one, or the menu panel does.
+bool followMEs();
+void followMenuPanel();  // positioner and pages go to its M/E
 
 // The M/E whose buses the row shows: that of the row, unless it is the half M/E and coupled to another one.
 u8 GetBusME(int row);

@@ -358,6 +358,7 @@ void send(Command command, int value)
         command.append(Stored<s16>(static_cast<s16>(value)));
     if (command.tellsPress)
         command.append(value != 0 ? 1 : 0);
+    panelState().chooseWhatStandsIn(command.destination);
     CCommandSender sender;
     sender.New(command.how, command.destination, command.kw);
     sender.Append(std::span<const u8>(command.data).first(command.size));

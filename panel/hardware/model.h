@@ -14,6 +14,8 @@ inline bool hasTwoLines() { return isNorvexPanel(); }  // above each keypad
 // One row of keys for all keyers, aux buses and macros, in place of two for two keyers.
 inline bool hasKeyRow(int row) { return (panelKeys().has.keyRows >> row & 1) != 0; }
 
+bool hasKey(unsigned address);
+
 // Where a row finds its keypad.
 inline int keypadRow(int row) { return panelKeys().has.oneKeypad ? 0 : row; }
 

@@ -11,7 +11,9 @@
 #include "panel/areas/aux/aux_section.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/machines/machine_control.h"
+#include "panel/areas/matte/matte.h"
 #include "panel/areas/panel_rows.h"
+#include "panel/areas/positioner/positioner.h"
 #include "panel/areas/wipe/wipe_section.h"
 #include "panel/drive/drive.h"
 #include "panel/hardware/hardware.h"
@@ -85,17 +87,31 @@ void CMpControlPanel::systemOptionsChanged(Arg, Arg, Arg)
     driveVisible();
 }
 
-// A panel with other rows has led them elsewhere: those of this one stay where they are.
+// What this panel has no key for stays as it is: the M/Es of a panel with other rows, and what another type can lock or
+// choose.
 int CMpControlPanel::RecallExtra(std::span<const u8> stored, unsigned modifiers)
 {
+    using T = TControlPanel;
+    using electronics::addressOf;
+    static constexpr std::pair<Field, unsigned> CHOSEN_BY[] = {
+        {AT(T, numPad), addressOf(electronics::KEYPAD, CExtraGroup::MEMORY_KEY)},
+        {AT(T, matteDelegationLocked), addressOf(electronics::MATTE, CMatteGroup::LOCK)},
+        {AT(T, positionerDelegationLocked), addressOf(electronics::POSITIONER, CTrackballGroup::LOCK_DELEGATION)},
+        {AT(T, positionerZLock), addressOf(electronics::POSITIONER, CTrackballGroup::Z_LOCK)},
+    };
     feedbackBits.SetAllBits();
     TControlPanel& chosen = panelState().chosen;
-    const auto mes = std::to_array(chosen.meDelegation);
-    const u8 rows = chosen.rows;
+    const TControlPanel before = chosen;
     const int taken = CVideoObject::RecallExtra(stored, modifiers);
-    if (chosen.rows != 0 && chosen.rows != rows)
-        std::ranges::copy(mes, chosen.meDelegation);
-    chosen.rows = rows;
+    const auto keep = [&](std::size_t offset, std::size_t size) {
+        std::copy_n(reinterpret_cast<const u8*>(&before) + offset, size, reinterpret_cast<u8*>(&chosen) + offset);
+    };
+    if (chosen.rows != 0 && chosen.rows != before.rows)
+        keep(offsetof(T, meDelegation), sizeof chosen.meDelegation);
+    for (const auto& [field, key] : CHOSEN_BY)
+        if (!hasKey(key))
+            keep(field.offset, std::size_t{field.size} * field.count);
+    chosen.rows = before.rows;
     if (const CAUXGroup* const aux = CAUXGroup::GetInstance(); aux != nullptr && aux->GetDelegationLevel() != 0)
         panelState().chosen.auxBusDelegation = CAUXGroup::AUX_1;
     return taken;
@@ -289,12 +305,10 @@ void CMpControlPanel::delegateME(CVideoObjectMsg& msg, const Keyword& row)
 
 bool CMpControlPanel::CheckMEDelegation()
 {
-    const unsigned changed = followMEs();
-    if ((changed >> CControlpanelState::MENU_PANEL & 1) != 0)
-        DriveMEDelegation(changed);
-    if (changed != 0)
+    const bool hasChanged = followMEs();
+    if (hasChanged)
         CCommandSender().Send(TO_SIDE_PANEL, AC_READ, address, MEDelegation);
-    return changed != 0;
+    return hasChanged;
 }
 
 // --- what the menu lets the panel's digipots do --------------------------------------------------------------------

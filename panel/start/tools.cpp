@@ -156,7 +156,8 @@ class Panel final : public PanelPort {
     {
         panelLamps().EnableDrive(true);
         panelDisplays().SetAccessLevel(CDisplay::ALL);
-        DriveMEDelegation(followMEs());
+        followMEs();
+        followMenuPanel();
         findPattern();
         panelRouter().DriveControlAreaGroups();
     }

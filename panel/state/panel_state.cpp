@@ -10,6 +10,7 @@
 #include "panel/areas/keyer/equipment.h"
 #include "panel/hardware/model.h"
 #include "panel/state/fields.h"
+#include "panel/state/in_use.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 
@@ -88,6 +89,8 @@ void CControlpanelState::ClearStateOperational()
     std::ranges::fill(chosen.faderActive, u8{1});
     std::fill_n(chosen.memoDelegation + 1, 3, u8{1});
     std::ranges::fill(chosen.groupEnabled, NONE);
+    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
+        keyersOf(me).first = keyersOf(me).second = static_cast<u8>(KEYERS_OF_ME * me);
 }
 
 int CControlpanelState::CheckStateOperational()
@@ -119,9 +122,10 @@ static void assignBit(auto& word, int bit, bool on)
 static int rowOfSection(int section)  // -1: it belongs to no row
 {
     const int row = section >> 4;
-    const auto kind = static_cast<electronics::Section>(section & 15);
     const auto of = [row](bool isOfMenu) { return row == 0 && isOfMenu ? CControlpanelState::MENU_PANEL : row; };
-    switch (row < 4 ? kind : electronics::AUX) {
+    if (row >= 4)
+        return -1;
+    switch (static_cast<electronics::Section>(section & 15)) {
     case electronics::BUSES:
     case electronics::TRANSITION:
         return row;
@@ -140,16 +144,16 @@ u8 CControlpanelState::meOf(int section) const { return shownME(rowOfSection(sec
 
 bool CControlpanelState::IsGroupEnabled(int section) const
 {
-    if (now.isLocked != 0)
-        return false;
-    if (const int row = rowOfSection(section); row >= 0)
-        return shownME(row) <= CD_HALF_ME;
-    return (chosen.groupEnabled[section >> 3 & 15] >> (section & 7) & 1) != 0;
+    const int row = rowOfSection(section);
+    return now.isLocked == 0 && (row < 0 || shownME(row) <= CD_HALF_ME);
 }
 
 bool CControlpanelState::IsGangMode(int number) const
 {
-    return number >= 0 && number < 64 && ((number < 32 ? chosen.gangModeLow : chosen.gangModeHigh) >> number % 32 & 1);
+    constexpr int LAST_TAPE =
+        3;  // panels with a menu have keys that gang the recorder's channels, the others those for tapes
+    return number >= 0 && number < 64 && (number <= LAST_TAPE) != hasMenuPanel() &&
+           ((number < 32 ? chosen.gangModeLow : chosen.gangModeHigh) >> number % 32 & 1);
 }
 
 void CControlpanelState::SetGangMode(int number, bool on)
@@ -171,17 +175,138 @@ static bool isThere(u8 me)
 
 bool CControlpanelState::mayShow(int row, u8 me) const { return isThere(me) && IsMEDelEnabled(row, me); }
 
+// The only row of a small panel shows the M/E of the menu.
+static bool isOfMenu(int row)
+{
+    return row == CControlpanelState::MENU_PANEL || (row == 0 && panelKeys().has.rowOfMenu);
+}
+
 u8 CControlpanelState::shownME(int row) const
 {
-    const bool isRowOfMenu = row == 0 && panelKeys().has.rowOfMenu;  // the one row shows the M/E of the menu
-    const int place = isRowOfMenu ? MENU_PANEL : row;
-    const u8 me = place == MENU_PANEL ? chosen.norvexYMPDelegation : chosen.meDelegation[place];
+    if (!isOfMenu(row))
+        return firstShown(row, chosen.meDelegation[row]);
+    return hasMenuPanel() ? firstShown(row, chosen.norvexYMPDelegation) : u8{CD_PP};  // no key leads it elsewhere
+}
+
+u8 CControlpanelState::meBeforeHalfME(int row) const
+{
+    return firstShown(row, isOfMenu(row) ? chosen.halfMEOriDelegMEYMP : chosen.halfMEOriDelegME[row]);
+}
+
+// This M/E, or else the first one that the row may show.
+u8 CControlpanelState::firstShown(int row, u8 me) const
+{
+    const int place = isOfMenu(row) ? MENU_PANEL : row;
     if (me > CD_HALF_ME || mayShow(place, me))
         return me;
     for (u8 first = CD_PP; first <= CD_HALF_ME; ++first)
         if (mayShow(place, first))
             return first;
     return row == MENU_PANEL ? u8{CD_PP} : NONE;
+}
+
+void CControlpanelState::showME(int row, u8 me)
+{
+    const bool isMenu = isOfMenu(row);
+    if (const u8 before = shownME(row); me == CD_HALF_ME && before < CD_HALF_ME)
+        (isMenu ? chosen.halfMEOriDelegMEYMP : chosen.halfMEOriDelegME[row]) = before;
+    (isMenu ? chosen.norvexYMPDelegation : chosen.meDelegation[row]) = me;
+    ++choices;
+}
+
+// --- the keyer of each M/E -----------------------------------------------------------------------------------------
+
+static constexpr int KEYS_OF_LEVEL = 4, KEYERS_INSIDE = 4;
+
+static int keyerNumber(const CControlpanelState::KeyTarget& target)
+{
+    const int number = target.co - FIRST_KEYER;
+    return target.cd <= CD_HALF_ME && 0 <= number && number < KEYERS_OF_ME ? KEYERS_OF_ME * target.cd + number : -1;
+}
+static bool isInUse(int keyer)
+{
+    return isKeyerInUse({static_cast<u8>(keyer / KEYERS_OF_ME), static_cast<u8>(FIRST_KEYER + keyer % KEYERS_OF_ME)});
+}
+
+CControlpanelState::Keyers CControlpanelState::keyersOf(u8 me) const
+{
+    if (me >= CD_HALF_ME)
+        return {chosen.halfMEKeyLevel, chosen.halfMEKeyDelegation[0], chosen.halfMEKeyDelegation[1]};
+    return {chosen.keyDelegationLevel[me], chosen.keyDelegation[0][me], chosen.keyDelegation[1][me]};
+}
+
+int CControlpanelState::firstKeyerOn(int level, u8 me) const
+{
+    int found = -1;
+    for (int button = KEYS_OF_LEVEL * level; found < 0 && button < KEYS_OF_LEVEL * (level + 1); ++button)
+        found = keyerNumber(GetKeyTarget(0, me, button));
+    return found;
+}
+
+int CControlpanelState::levelOf(int keyer, u8 me, int first) const
+{
+    for (const int level : {first, 1 - first})
+        for (int key = 0; key < KEYS_OF_LEVEL; ++key)
+            if (keyerNumber(GetKeyTarget(0, me, KEYS_OF_LEVEL * level + key)) == keyer)
+                return level;
+    return -1;
+}
+
+int CControlpanelState::keyerOf(u8 me, int row) const
+{
+    if (me > CD_HALF_ME)
+        return -1;
+    const Keyers keyers = keyersOf(me);
+    const auto isInside = [me](int keyer) {
+        return keyer / KEYERS_OF_ME == me && keyer % KEYERS_OF_ME < KEYERS_INSIDE && isInUse(keyer);
+    };
+    const int last = keyers.shown();
+    const bool isOwn = last / KEYERS_OF_ME == me, isFirstRow = row == 0;
+    if (isInside(last) || (isFirstRow && isInUse(last) && (isOwn || levelOf(last, me, 0) >= 0)))
+        return last;
+    if (!isFirstRow && !(isOwn && last % KEYERS_OF_ME < KEYERS_INSIDE) && isInside(keyers.first))
+        return keyers.first;
+    const int onFirstKey = isFirstRow ? keyerNumber(GetKeyTarget(0, me, 0)) : -1;
+    return onFirstKey >= 0 ? onFirstKey : KEYERS_OF_ME * me;
+}
+
+// The menu panel goes to the M/E of the keyer, if it may. Else the row stays with its own, and works on a keyer of another
+// M/E as long as a key stands for that.
+void CControlpanelState::chooseKeyer(u8 me, int keyer)
+{
+    const u8 own = static_cast<u8>(keyer / KEYERS_OF_ME);
+    const bool isLed = hasMenuPanel() && keyer % KEYERS_OF_ME < KEYERS_INSIDE && mayShow(MENU_PANEL, own);
+    const u8 home = !isLed && levelOf(keyer, me, 0) >= 0 ? me : own;
+    const Keyers keyers = keyersOf(home);
+    if (!IsKeyPPDelShiftable())
+        keyers.level = keyer % KEYERS_OF_ME >= KEYERS_INSIDE;
+    else if (const int level = levelOf(keyer, home, keyers.level != 0); level >= 0)
+        keyers.level = static_cast<u8>(level);
+    keyers.shown() = static_cast<u8>(keyer);
+    ++choices;
+}
+
+int CControlpanelState::shiftKeyDelegation(u8 me)
+{
+    const Keyers keyers = keyersOf(me);
+    const int other = !IsKeyDelegationShifted(0), first = firstKeyerOn(other, me);
+    if (first < 0)
+        return -1;
+    keyers.level = static_cast<u8>(other);
+    if (levelOf(keyers.shown(), me, other) != other)
+        keyers.shown() = static_cast<u8>(first);
+    return keyers.shown();
+}
+
+void CControlpanelState::chooseWhatStandsIn(TCmdDestObj object)
+{
+    const int keyer = keyerNumber({object.cd, object.co, 0});
+    if (keyer >= 0 && !isInUse(keyersOf(object.cd).shown()) && keyerOf(object.cd) == keyer)
+        chooseKeyer(object.cd, keyer);
+    for (const auto& [cd, last] :
+         {std::pair<u8, u8&>{shownME(MENU_PANEL), chosen.lastTEChannel}, {CD_RECORDER, chosen.lastRRChannel}})
+        if (inUse({cd, last}) == object)
+            last = object.co;
 }
 
 TControlPanel::MaKE& CControlpanelState::maKE(int row)
@@ -219,7 +344,8 @@ bool CControlpanelState::IsKeyPPDelShiftable() const
 
 bool CControlpanelState::IsKeyDelegationShifted(int row) const
 {
-    return row == 0 && IsKeyPPDelShiftable() && chosen.keyDelegationLevel[0] != 0;
+    const u8 me = meOf(electronics::KEYER);
+    return row == 0 && IsKeyPPDelShiftable() && me <= CD_HALF_ME && keyersOf(me).level != 0 && firstKeyerOn(1, me) >= 0;
 }
 
 struct KeyerButtons {

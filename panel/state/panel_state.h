@@ -30,6 +30,8 @@ public:
     bool IsGangMode(int number) const;       // 0 to 63
     void SetGangMode(int number, bool on);
 
+    // --- what is worked on: keys, buses, positioner and pages all ask here ---
+
     // The M/E that a row works on, or the menu panel. While the chosen one isn't there, or may not be shown, it is the
     // first that is; the choice itself stays. 0xFF: none. The menu panel always has one, PP at the least.
     u8 shownME(int row) const;
@@ -37,6 +39,17 @@ public:
     static constexpr int MENU_PANEL = 4;  // as a row
     bool mayShow(int row, u8 me) const;
     bool IsMEDelEnabled(int row, int button) const;
+    void showME(int row, u8 me);       // 0xFF: none
+    u8 meBeforeHalfME(int row) const;  // one that it may show again
+
+    // The keyer of an M/E, as KEYERS_OF_ME * M/E + its number. Each M/E comes back with its own. The keys of the first
+    // row may also work on a keyer outside or of another M/E; other rows and the pages stay with the last one inside.
+    // While the chosen one is out of use, it is the first. -1: the row shows no M/E.
+    int keyerOf(u8 me, int row = 0) const;
+    void chooseKeyer(u8 me, int keyer);  // by the keys or the page that work on this M/E
+    // Who works on what stands in for another object has chosen it.
+    void chooseWhatStandsIn(TCmdDestObj object);
+    unsigned choices = 0;  // that were made here, counted
 
     TControlPanel::MaKE& maKE(int row);
 
@@ -44,12 +57,12 @@ public:
     bool IsPstAbovePgm(int row) const;  // the first row of keys is that of the preset bus
     bool IsKeyPPDelShiftable() const;
     bool IsKeyDelegationShifted(int row) const;
-    // KEYERS_OF_ME * M/E + its number. The row's keyer section may work on another one: see keyerOfSection.
-    u8& chosenKeyer(int row) { return chosen.keyDelegation[row][IsKeyDelegationShifted(row)]; }
+    int shiftKeyDelegation(u8 me);  // to the keyer that was chosen on the other level; -1: the M/E has none there
     struct KeyTarget {
         u8 cd, co, ci;  // 0xFF: none
     };
     KeyTarget GetKeyTarget(int row, u8 me, int button) const;  // what a key delegation button stands for
+    int firstKeyerOn(int level, u8 me) const;                  // of the first row's keys; -1: the M/E has none there
 
     void SetFaderAdjust(int fader, const TCpEnvironment::Fader& adjusted);
     void SetJoystickAdjust(int axis, int low, int middle, int high, bool isAdjusted);
@@ -73,6 +86,16 @@ private:
     static CControlpanelState* instance;
     CControlpanelState();
     void beginAnew();
+
+    // The keyers that an M/E was left with. Where the first row's keys have two levels, each remembers its own; on other
+    // panels the second one is for the keyers outside.
+    struct Keyers {
+        u8 &level, &first, &second;
+        u8& shown() const { return level != 0 ? second : first; }
+    };
+    Keyers keyersOf(u8 me) const;
+    int levelOf(int keyer, u8 me, int first) const;  // on which a key stands for it, this one first; -1: none
+    u8 firstShown(int row, u8 me) const;
 
     std::array<std::string, 31> userWipeNames;
 };

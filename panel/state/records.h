@@ -27,13 +27,13 @@ struct TControlPanel {
     u8 xBarKey1Level[4], xBarKey2Level[4];  // of the program/preset row: key input and key display
     u8 xBarExtra[4];
     MaKE maKEPP;
-    u8 transDuration[4];  // that the keypad of the row shows; 255: none
-    u8 meDelegation[4];   // the M/E that each row works on
-    u8 keyDelegation[4][2];
+    u8 transDuration[4];                 // that the keypad of the row shows; 255: none
+    u8 meDelegation[4];                  // the M/E that each row works on
+    u8 keyDelegation[2][4];              // by level and M/E: see CControlpanelState::keyerOf
     u8 keyPPDSKLevel, keyPPCoupledDsks;  // a bit for each DSK
     u8 matteDelegation, matteDigipotDelegation, matteDelegationLocked;
     u8 maskDelegation, maskDigipotDelegation;
-    u8 positionerMenu, unused1, positionerHLock, positionerVLock, positionerCursorDelegation;
+    u8 positionerMenu, halfMEKeyLevel, positionerHLock, positionerVLock, positionerCursorDelegation;
     u8 positionerDelegationLocked;
     u8 controlDelegation;
     u8 faderActive[5];                                 // the last one is that of the machine control
@@ -42,7 +42,7 @@ struct TControlPanel {
     u8 memoDelegation[4];
     NumPad numPad[4];
     u8 tmemoKeypadActive;
-    u8 groupEnabled[16];  // a bit for each section
+    u8 groupEnabled[16];  // all ones, for older panels
     Stored<u16> positionerDelegation;
     u8 wipeDve[2], machineDve[2];
     u8 keyDelegationLevel[4];
@@ -51,16 +51,16 @@ struct TControlPanel {
     u8 positionerZLock;
     u8 xBarKeybusPresetMode[4], xBarKeybusPresetProgramMode[4];
     MaKE maKEME3;
-    u8 norvexYMPDelegation;  // the M/E that the menu panel works on
-    u8 xBarKeyMaKEDelegation[4];
-    u8 maKEMemoPauseMode, unused2[2];
+    u8 norvexYMPDelegation;       // the M/E that the menu panel works on
+    u8 xBarKeyMaKEDelegation[4];  // what the key row was asked for: a keyer's fill or key signal
+    u8 maKEMemoPauseMode, halfMEKeyDelegation[2];
     Stored<u32> gangModeLow;
-    u8 lastME, lastWipe, lastKey, lastColBGD, lastTEChannel, lastAux, lastInput, lastRRChannel;  // in the menus
+    u8 reserved1, lastWipe, reserved2, lastColBGD, lastTEChannel, lastAux, lastInput, lastRRChannel;  // in the menus
     u8 lastVTREmu, lastMachine, lastEditor, lastSubstab;
     Stored<u32> userMenu[4];
     MaKE maKEME1, maKEME2;
     u8 lastAuxCp;
-    u8 halfMEOriDelegME[4], halfMEOriDelegMEYMP;  // the delegations before the half M/E was coupled
+    u8 halfMEOriDelegME[4], halfMEOriDelegMEYMP;  // the M/Es before the half M/E
     u8 lastTally, lastScalar, lastCpAuxCp;
     Stored<u32> gangModeHigh;
 };

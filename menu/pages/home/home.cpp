@@ -85,7 +85,7 @@ struct Delegated {
 constexpr Delegated s_delegated[]{
     {CD_PP,               0x10, 0x11, Last::WIPE},
     {CD_PP,               0x18, 0x1B, Last::WIPE},
-    {CD_PP,               0x20, 0x23, Last::KEY},
+    {CD_PP,               0x20, 0x23, {}},  // the pages ask which keyer it is
     {CD_PP,               0xA1, 0xA4, Last::TRANSFORM_CHANNEL},
     {CD_PP,               0xB1, 0xB4, Last::TRANSFORM_CHANNEL},
     {CD_PP,               0x08, 0x08, {}},  // the M/E as a whole
@@ -369,6 +369,7 @@ void CYMenuHome::ToggleLiveMode()
 void CYMenuHome::ToggleMenuLock()
 {
     m_menuLock = !m_menuLock;
+    lockKeyer(m_menuLock);
     DriveButtonLamps();
 }
 
@@ -412,8 +413,6 @@ void CYMenuHome::FollowDelegation()
 {
     const CAutoDelegation::MenuPage next = CAutoDelegation::GetAndResetYMenuDelegation();
     const bool isME = next.cd <= CD_HALF_ME;
-    if (isME)
-        workOn(Last::ME, next.cd);
     if (next.cd == 0xFF || m_menuLock)
         return;
     const u8 cd = isME ? u8{CD_PP} : next.cd;

@@ -17,26 +17,12 @@ static constexpr TCmdDestObj MACROS_OBJECT = CMpMaKEMemo::ADDRESS;
 static constexpr u8 PAUSE = CMpMaKEMemo::RecordPause;
 static constexpr Range keyRow{0x80, 0xA2};
 
-static constexpr int baseOf(int delegation) { return delegation - delegation % CXBarGroup::LEVELS; }
-
 CXBarPPGroup* CXBarPPGroup::GetInstance(int row)
 {
     return hasKeyRow(row) ? dynamic_cast<CXBarPPGroup*>(panelRouter().GetGroupFromLogAddr(row << 12)) : nullptr;
 }
 
 // --- delegations ---------------------------------------------------------------------------------------------------
-
-// On panels with a menu there is one keyer section, and each key row remembers its own keyer.
-int CXBarPPGroup::ownKeyer() const
-{
-    if (!isNorvexPanel())
-        return keyerOfSection(row) * PER_KEYER;
-    const int stored = panelState().chosen.xBarKeyMaKEDelegation[row];
-    return stored % PER_ME + GetMyKeyCD() * PER_ME;
-}
-
-// Panels with a menu have one keyer section for all rows.
-static int keyerSectionOf(int row) { return isNorvexPanel() ? 0 : row; }
 
 int CXBarPPGroup::keyUse() const
 {
@@ -45,11 +31,10 @@ int CXBarPPGroup::keyUse() const
         const bool isPause = isForMacros ? IsMacroEditButtonPressed(INSERT_PAUSE) : IsButtonPressed(PAUSE_KEY);
         return isPause ? PAUSES : isForMacros ? MACROS : DESTINATION;
     }
-    const int section = keyerSectionOf(row);
-    const int keyer = keyerOfSection(section);
-    if (keyer != ownKeyer() / PER_KEYER)
-        return KEYERS + baseOf(ownKeyer());
-    return KEYERS + keyer * PER_KEYER + (isSplitKeyHeld(section) ? LEVELS : 0);
+    const int keyer = ownKeyer(), asked = panelState().chosen.xBarKeyMaKEDelegation[row];
+    const bool isKeySignal = (keyer == keyerOfSection(0) && isSplitKeyHeld(0)) ||
+                             (keyer == asked / PER_KEYER && asked % PER_KEYER >= LEVELS);
+    return KEYERS + keyer * PER_KEYER + (isKeySignal ? LEVELS : 0);
 }
 
 int CXBarPPGroup::GetDelegation(int key) const
@@ -116,7 +101,6 @@ bool CXBarPPGroup::SetDelegation(const TDelegation& to)
 
 void CXBarPPGroup::SetKeyDelegation(int delegation, Hunt hunt)
 {
-    TControlPanel& chosen = panelState().chosen;
     if (delegation < KEYERS || delegation >= END || !IsGroupEnabled())
         return;
     isAsking = false;
@@ -124,11 +108,11 @@ void CXBarPPGroup::SetKeyDelegation(int delegation, Hunt hunt)
     panelState().maKE(row).isOn = !isKeyer;
     const int use = delegation - KEYERS;
     // Key signals, and the level with their source, only until it is let go.
-    const bool isHeldSplit = isKeyer && use % PER_KEYER >= LEVELS && isSplitKeyHeld(keyerSectionOf(row));
+    const bool isHeldSplit = isKeyer && use % PER_KEYER >= LEVELS && isSplitKeyHeld(0);
     if (isKeyer && isNorvexPanel())
-        chosen.xBarKeyMaKEDelegation[row] = static_cast<u8>(isHeldSplit ? use - LEVELS : use);
-    else if (isKeyer && use / PER_KEYER != keyerOfSection(row))
-        panelState().chosenKeyer(row) = static_cast<u8>(use / PER_KEYER);
+        panelState().chosen.xBarKeyMaKEDelegation[row] = static_cast<u8>(isHeldSplit ? use - LEVELS : use);
+    if (isKeyer && use / PER_KEYER != ownKeyer())
+        panelState().chooseKeyer(GetMyKeyCD(), use / PER_KEYER);
 
     const bool isHunting = hunt == toSource && (isKeyer || destination.has(delegation)) &&
                            panelState().personal->sourceHuntingEnabled != 0;
@@ -234,7 +218,7 @@ void CXBarPPGroup::shiftKeys(const Touch& touch)
 
 void CXBarPPGroup::unlatchShift()
 {
-    if (!isSplitKeyHeld(keyerSectionOf(row)))  // that of another section may have been let go
+    if (!isSplitKeyHeld(0))  // that of another section may have been let go
         levels.release(SPLIT_HUNT);
     if (latched >= 0)
         levels.release(keyRow.first + std::exchange(latched, -1));
@@ -246,7 +230,7 @@ bool CXBarPPGroup::latchesShift(const Touch& touch)
         return false;
     if (latched >= 0)
         unlatchShift();
-    else if (shiftOf(touch.index) != 0 && isSplitKeyHeld(0) && keyerOfSection(0) == ownKeyer() / PER_KEYER)
+    else if (shiftOf(touch.index) != 0 && isSplitKeyHeld(0) && keyerOfSection(0) == ownKeyer())
         latched = touch.index;
     return latched >= 0;
 }

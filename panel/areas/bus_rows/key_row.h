@@ -82,7 +82,7 @@ protected:
 
 private:
     int keyUse() const;
-    int ownKeyer() const;
+    int ownKeyer() const { return panelState().keyerOf(GetMyKeyCD()); }
     bool isMacroUse() const;
     int levelOfSource(int delegation) const;
 

@@ -275,9 +275,6 @@ static void CmdFunc_KeyDel_Key(CXBarPPGroup& section, const Touch& touch)
     const TCmdDestObj keyer{section.GetMyKeyCD(), static_cast<u8>(FIRST_KEYER + touch.index)};
     section.SetKeyDelegation(section.GetDelegationFromCdCo({keyer.cd, keyer.co}), CXBarPPGroup::toSource);
     CAutoDelegation().AutoDelegation(keyer, openMenus, section.row);
-    if (CKeyGroup* const keyers = CKeyGroup::GetInstance(0);  // the only ones of such a panel
-        section.row != 0 && keyers != nullptr)
-        keyers->SetDelegation({keyer.cd, keyer.co});
 }
 
 // --- names -----------------------------------------------------------------------------------------------------------

@@ -18,7 +18,7 @@ static constexpr int KEYS_OF_LEVEL = 4;
 
 CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, electronics::KEYER, KEYERS)
 {
-    followed = panelState().chosenKeyer(row);
+    followed = keyerOfSection(row);
     CEventManager::GetInstance()->CallByEvent(EV_PANEL_LAYERED, {this, &CKeyGroup::layersChanged});
 }
 
@@ -30,9 +30,7 @@ CKeyGroup* CKeyGroup::GetInstance(int row)
 
 int keyerOfSection(int row)
 {
-    const CKeyGroup* const keyers = CKeyGroup::GetInstance(row);
-    const int now = keyers != nullptr ? keyers->GetDelegation(0) : -1;  // a row without an M/E has none
-    return now >= 0 ? now : panelState().chosenKeyer(row);
+    return std::max(panelState().keyerOf(panelState().meOf(row << 4 | electronics::KEYER), row), 0);
 }
 
 const char* CKeyGroup::GetName() const
@@ -74,23 +72,6 @@ TCmdDestObj CKeyGroup::keyerOn(int button) const
     return {target.cd, target.co};
 }
 
-int CKeyGroup::firstOn(int level) const
-{
-    int found = -1;
-    for (int button = KEYS_OF_LEVEL * level; found < 0 && button < KEYS_OF_LEVEL * (level + 1); ++button)
-        found = GetDelegationFromCdCo(keyerOn(button));
-    return found;
-}
-
-bool CKeyGroup::isOnLevel(TCmdDestObj keyer) const
-{
-    const int first = panelState().IsKeyDelegationShifted(row) ? KEYS_OF_LEVEL : 0;
-    for (int button = first; button < first + KEYS_OF_LEVEL; ++button)
-        if (keyerOn(button) == keyer)
-            return true;
-    return false;
-}
-
 // --- which keyer it works on -----------------------------------------------------------------------------------------
 
 TDelegation CKeyGroup::GetCdCoFromDelegation(int delegation, u8) const
@@ -106,63 +87,29 @@ int CKeyGroup::GetDelegationFromCdCo(const TDelegation& object) const
     return object.cd <= CD_HALF_ME && number >= 0 && number < KEYERS_OF_ME ? KEYERS_OF_ME * object.cd + number : -1;
 }
 
-bool CKeyGroup::hasKeyFor(int keyer) const
-{
-    const int buttons = row == 0 ? 2 * KEYS_OF_LEVEL : KEYS_OF_LEVEL;
-    for (int button = 0; button < buttons; ++button)
-        if (GetDelegationFromCdCo(keyerOn(button)) == keyer)
-            return true;
-    return false;
-}
+int CKeyGroup::GetDelegation(int) const { return panelState().keyerOf(GetMyCD(), row); }
 
-// The chosen keyer may be out of use, or of an M/E that the row has left or the mainframe lacks. Of its own M/E the row may
-// also be led to one that has no key, as by the transition's keys while those of the section stand for other keyers.
-int CKeyGroup::GetDelegation(int) const
-{
-    const int chosen = panelState().chosenKeyer(row), first = GetDelegationFromCdCo(keyerOn(0));
-    const TCmdDestObj keyer = GetCdCoFromDelegation(chosen, 0).address();
-    if (isKeyerInUse(keyer) && (keyer.cd == GetMyCD() || hasKeyFor(chosen)))
-        return chosen;
-    return first >= 0 ? first : GetDelegationFromCdCo({GetMyCD(), FIRST_KEYER});
-}
-
+// Several rows may show the M/E: its keyer leaves the preview once.
 bool CKeyGroup::SetDelegation(const TDelegation& to)
 {
     const int keyer = GetDelegationFromCdCo(to);
     if (keyer < 0 || !IsGroupEnabled())
         return false;
-    const TCmdDestObj old = GetCdCoFromDelegation(GetDelegation(0), 0).address();
-    choose(keyer);
-    followed = keyer;
+    panelState().chooseKeyer(GetMyCD(), keyer);
+    if (GetDelegation(0) != keyer) {
+        follow();
+        return true;
+    }
+    const TCmdDestObj old = GetCdCoFromDelegation(followed, 0).address();
+    for (int any = 0; any < PANEL_ROWS; ++any)
+        if (CKeyGroup* const section = GetInstance(any); section != nullptr && section->GetDelegation(0) == keyer)
+            section->followed = keyer;
     followPreview(old, to.address());
     return true;
 }
 
-// For a keyer of another M/E, which has no key, the level turns twice: it stays.
-void CKeyGroup::choose(int keyer)
-{
-    constexpr int LEVELS = 2;
-    const TCmdDestObj object = GetCdCoFromDelegation(keyer, 0).address();
-    const bool hasLevels = row == 0 && panelState().IsKeyPPDelShiftable();
-    u8& level = panelState().chosen.keyDelegationLevel[0];
-    for (int turn = 0; turn < LEVELS && hasLevels && !isOnLevel(object); ++turn)
-        level = level == 0;
-    panelState().chosenKeyer(row) = static_cast<u8>(keyer);
-}
-
 // Where one section serves the whole panel, those of the other rows have no keys, and leave the previews alone.
 bool CKeyGroup::isServing() const { return IsGroupEnabled() && (row == 0 || !panelKeys().has.keyerOfMenu); }
-
-// A keyer that only stands in for the chosen one isn't chosen by that.
-void CKeyGroup::settle()
-{
-    const int now = GetDelegation(0), chosen = panelState().chosenKeyer(row);
-    const bool standsIn =
-        now / KEYERS_OF_ME == chosen / KEYERS_OF_ME && !isKeyerInUse(GetCdCoFromDelegation(chosen, 0).address());
-    if (isServing() && now >= 0 && !standsIn)
-        choose(now);
-    follow();
-}
 
 void CKeyGroup::follow()
 {
@@ -231,9 +178,10 @@ void CKeyGroup::SwitchPreview(TCmdDestObj keyer, int kind)
 {
     if (isExternalKeyer(keyer) && keyer.cd != CD_PP)  // there are none
         return;
-    send(set(CKey::KeyPreview, kind).to(keyer), 1);
+    // Who only comes by has not chosen the keyer, as `send` would have it.
+    CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, keyer, CKey::KeyPreview, static_cast<u8>(kind));
     if (kind == 0 && hasMask(keyer))
-        send(set(CKey::MaskPreview, 0).to(keyer), 1);
+        CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, keyer, CKey::MaskPreview, u8{0});
 }
 
 void CKeyGroup::followPreview(TCmdDestObj old, TCmdDestObj now) const

@@ -39,7 +39,6 @@ public:
     const char* GetName() const override;
     bool OnShowState() override;
 
-    void settle();  // on a keyer of the M/E that the operator has led the row to
     void follow();  // to the keyer that it works on now, whoever has changed that: its preview goes along
     void followPreview(TCmdDestObj old, TCmdDestObj now) const;
 
@@ -47,9 +46,6 @@ public:
 
     int buttonOf(int key) const;  // as CControlpanelState::GetKeyTarget counts them; -1: the key chooses none
     TCmdDestObj keyerOn(int button) const;
-    bool isOnLevel(TCmdDestObj keyer) const;  // of the two that the first row's keys may have
-    bool hasKeyFor(int keyer) const;          // on either level
-    int firstOn(int level) const;             // its first keyer, as a delegation; -1: the M/E has none there
 
     bool isSplitting = false;  // the split key counts as held
 
@@ -72,7 +68,6 @@ public:
 
 private:
     bool isServing() const;
-    void choose(int keyer);  // and shows the level on which it has a key
     void layersChanged(Arg me, Arg, Arg);
 
     int followed;  // the keyer whose preview went along last

@@ -433,24 +433,14 @@ static void CmdFunc_Key(Section& section, const Touch& touch)
         leadKeyRows(section);
 }
 
-// Each level remembers its keyer. The one of the other level leaves the preview, as with any choice.
 static void CmdFunc_2nd(Section& section, const Touch& touch)
 {
-    u8& level = panelState().chosen.keyDelegationLevel[0];
-    const int first = section.firstOn(level == 0);
-    if (first < 0)
+    const int next = panelState().shiftKeyDelegation(section.GetMyCD());
+    if (next < 0)
         return;
-    const u8 before = panelState().chosenKeyer(0);
-    level = level == 0;
-    u8& chosen = panelState().chosenKeyer(0);
-    const bool isThere = section.isOnLevel(section.GetCdCoFromDelegation(chosen, 0).address());
-    const u8 next = isThere ? chosen : static_cast<u8>(first);
-    if (mayDelegate(touch)) {
-        chosen = before;
+    if (mayDelegate(touch))
         CAutoDelegation().AutoDelegation(section.GetCdCoFromDelegation(next, 0).address(), openMenus, section.row,
                                          section.isHeldWithTouch(Section::SPLIT) ? CKey::KeySource : CKey::FillSource);
-    }
-    chosen = next;
     leadKeyRows(section);
 }
 
@@ -479,7 +469,7 @@ static std::string choiceName(const Section& section, const Place& place)
 
 static const char* secondLevelName(const Section& section, const Place&)
 {
-    return section.firstOn(1) >= 0 ? "2ND" : "";
+    return panelState().firstKeyerOn(1, section.GetMyCD()) >= 0 ? "2ND" : "";
 }
 
 // The keyers outside know nothing of the switcher's borders, patterns, masks and effects.

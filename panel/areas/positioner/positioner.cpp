@@ -141,6 +141,7 @@ static bool isLocked(int axis)
 static void moveEffect(const Section& section, int number, Axis axis, int steps)
 {
     constexpr u8 SOURCE = 2, DESTINATION = 3;
+    panelState().chosen.positionerDelegation = static_cast<u16>(number);  // which may have stood in for another one
     const auto [cd, co] = target(number).object;
     const EffectParameter& parameter = effectParameter(number);
     const u8 component = parameter.components[axis];

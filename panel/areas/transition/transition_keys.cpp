@@ -81,15 +81,11 @@ void showKeyer(Section& section, TCmdDestObj keyer)
     } else {
         showMeOnSidePanel(section);
     }
-    CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(section.row);
-    if (keys == nullptr)
-        return;
-    if (panelState().maKE(section.row).isOn == 0)
+    if (CXBarPPGroup* const keys = CXBarPPGroup::GetInstance(section.row);
+        keys != nullptr && panelState().maKE(section.row).isOn == 0)
         keys->SetKeyDelegation(keys->GetDelegationFromCdCo({keyer.cd, keyer.co}) +
                                    keys->GetBusRowLevel(KEY_DISPLAY_ROW),
                                CXBarPPGroup::toSource);
-    if (CKeyGroup* const keyers = CKeyGroup::GetInstance(0))
-        keyers->SetDelegation({keyer.cd, keyer.co});
 }
 
 void showWipeGenerator(Section& section, u8 instance)
@@ -167,7 +163,7 @@ void showNextKeyer(Section& section, const Touch& touch)
 
 void showPriority(Section& section, const Touch&)
 {
-    CAutoDelegation::DelegateToYMenu({section.GetMyCD(), FIRST_KEYER, MID_KEY_PRIORITY_MISC});
+    CAutoDelegation::DelegateToYMenu({.cd = section.GetMyCD(), .id = MID_KEY_PRIORITY_MISC});
 }
 
 // --- durations are entered on a keypad, while its duration key is held -----------------------------------------------
@@ -452,20 +448,20 @@ void CmdFunc_Loop(Section& section, const Touch& touch)
 void switchHalfMe(Section& section, const Touch&)
 {
     constexpr int MENU_PANEL = CControlpanelState::MENU_PANEL;
-    TControlPanel& chosen = panelState().chosen;
+    const CControlpanelState& state = panelState();
     const u8 me = section.GetMyCD();
     const bool isBack = me == CD_HALF_ME;
     const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS);
     if (!isBack &&
         (settings == nullptr || (settings->appSet().halfMeCoupleMode != 0 && settings->appSet().halfMeCoupledTo != me)))
         return;
-    const u8 target = isBack ? chosen.halfMEOriDelegME[section.row] : u8{CD_HALF_ME};
-    if (!panelState().IsMEDelEnabled(panelKeys().has.rowOfMenu ? MENU_PANEL : section.row, target))
+    const u8 target = isBack ? state.meBeforeHalfME(section.row) : u8{CD_HALF_ME};
+    if (!state.IsMEDelEnabled(panelKeys().has.rowOfMenu ? MENU_PANEL : section.row, target))
         return;
-    const bool isMenuBack = panelState().shownME(MENU_PANEL) == CD_HALF_ME;
+    const bool isMenuBack = state.shownME(MENU_PANEL) == CD_HALF_ME;
     if (isBack && isMenuBack)
-        CAutoDelegation::DelegateToYMenu({chosen.halfMEOriDelegMEYMP});
-    else if (!isBack && !isMenuBack && panelState().IsMEDelEnabled(MENU_PANEL, CD_HALF_ME))
+        CAutoDelegation::DelegateToYMenu({state.meBeforeHalfME(MENU_PANEL)});
+    else if (!isBack && !isMenuBack && state.IsMEDelEnabled(MENU_PANEL, CD_HALF_ME))
         CAutoDelegation::DelegateToYMenu({CD_HALF_ME});
     DelegateME(section.row, target);
     CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, PanelObject::ADDRESS, PanelObject::MEDelegation);

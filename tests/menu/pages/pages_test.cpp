@@ -156,6 +156,11 @@ TEST(Pages, FollowThePanel)
         EXPECT_EQ(menu.title(), "ME2 Key Wipe 1 - Pattern Select - Basic + ...") << "only the M/E follows";
         menu.home().ToggleMenuLock();
 
+        EXPECT_TRUE(CAutoDelegation::DelegateToYMenu({CD_ME1, 0x11, MID_WIPES}));
+        EXPECT_TRUE(CAutoDelegation::DelegateToYMenu({CD_ME2}));
+        settle(menu.application);
+        EXPECT_TRUE(menu.title().starts_with("ME2 Wipe 2 - ")) << menu.title() << ": neither is lost with the other";
+
         worksOn(CD_ME1, 0x22, MID_KEY_MODE);
         constexpr int ME1_OF_MENU = 5 * CControlpanelState::MENU_PANEL + CD_ME1;
         panelState().application->meDelEnableMask = panelState().application->meDelEnableMask & ~(1 << ME1_OF_MENU);

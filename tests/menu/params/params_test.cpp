@@ -15,6 +15,7 @@
 #include "menu/params/definitions.h"
 #include "menu/params/tally.h"
 #include "menu/params/times.h"
+#include "menu/runtime/command.h"
 #include "panel/settings/application.h"
 #include "tests/com/messages/tell.h"
 #include "tests/menu/pages/panel_menu.h"
@@ -339,8 +340,15 @@ TEST(Params, FollowTheObjectWorkedOn)
         Channel& master = add<Channel>({CD_ME2, 0xA0});
         workOn(Last::TRANSFORM_CHANNEL, 0xA1);
         EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), 0xA1);
+        for (const bool isUsed : {false, true}) {
+            master.live.enabled = 0x4;
+            EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), 0xA3);
+            if (isUsed)
+                CYMCommand(AC_SET_ABSOLUTE, {CD_ME2, 0xA3}, 1).Send(TO_MAINFRAME);
+            master.live.enabled = 0xF;
+            EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), isUsed ? 0xA3 : 0xA1) << "who works on it has chosen it";
+        }
         master.live.enabled = 0x4;
-        EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), 0xA3);
         workOn(Last::TRANSFORM_CHANNEL, 0xB1);
         EXPECT_EQ(workedOn(Last::TRANSFORM_CHANNEL), 0xB3) << "that of the same channel";
     });

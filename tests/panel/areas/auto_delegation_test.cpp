@@ -92,6 +92,7 @@ TEST_F(AutoDelegation, OpensAPageOfTheMenuPanelOnce)
         constexpr int ME1_WIPE_2 = 1, ME2_WIPE_2 = 3;
         CTrackballGroup& positioner = *new CTrackballGroup;  // for good, as its task
         positioner.choose(ME1_WIPE_2);
+        followMEs();  // as a start does
         EXPECT_TRUE(CAutoDelegation::DelegateToYMenu({2, 0x20, 0x704}));
         EXPECT_EQ(positioner.GetDelegation(), ME2_WIPE_2);
         EXPECT_EQ(panelState().chosen.norvexYMPDelegation, 2);

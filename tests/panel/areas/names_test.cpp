@@ -86,7 +86,7 @@ constexpr Promise PROMISES[] = {
     {"transition", "LIMIT ON", "set @_TRANSI 20 = "},
     {"transition", "LOOP", "set @_TRANSI 26 = "},
     {"transition", "DUR", "TransDur\\w+:"},
-    {"transition", "HALF M/E", " %Delegation:"},
+    {"transition", "HALF M/E", " (%|norvexYMP)Delegation:"},
     {"transition", "GPO ([1-8])", "event GPO# 8"},
     {"transition", "SIMUL (MASTER|SLAVE)", ""},
     {"transition", "SHOW MACROS", ""},

@@ -2,6 +2,7 @@
 
 #include "com/settings/environment_file.h"
 #include "com/settings/settings_driver.h"
+#include "panel/areas/machines/machine_control.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
 #include "platform/electronics/front_panel.h"
@@ -243,6 +244,32 @@ TEST_F(PanelTest, KeepsItsRowsWhenAnotherPanelsStateIsLoaded)
             panel().RecallExtra(stored, CVideoObject::FROM_FILE);
             EXPECT_EQ(std::pair(now.meDelegation[3], now.maskDelegation), std::pair(u8(fromThere ? 1 : 3), u8{7}));
         }
+    });
+}
+
+struct AnyPanelTest : PanelTest, testing::WithParamInterface<const char*> {};
+INSTANTIATE_TEST_SUITE_P(Of, AnyPanelTest, testing::Values("0", "0x0E", "0x1F"));
+
+// What it has no key for could never be led back or ended.
+TEST_P(AnyPanelTest, TakesOverWhatItHasKeysFor)
+{
+    std::ofstream(folder + "/board.ini") << "type = " << GetParam() << '\n';
+    runPanel([&] {
+        constexpr u32 TAPE = 1, CHANNEL = 1u << CMachineControlGroup::FIRST_CHANNEL;
+        constexpr u8 STILLS = 6;
+        TControlPanel& now = panelState().chosen;
+        TControlPanel other = now;
+        other.norvexYMPDelegation = CD_ME2;
+        other.gangModeLow = TAPE | CHANNEL;
+        other.numPad[0].selected = STILLS;
+        other.positionerDelegationLocked = 1;
+        panel().RecallExtra({reinterpret_cast<const u8*>(&other), sizeof other}, CVideoObject::FROM_FILE);
+        const bool hasMenu = hasMenuPanel();
+        EXPECT_EQ(panelState().shownME(CControlpanelState::MENU_PANEL), hasMenu ? CD_ME2 : CD_PP);
+        EXPECT_EQ(panelState().IsGangMode(CMachineControlGroup::FIRST_TAPE), !hasMenu);
+        EXPECT_EQ(panelState().IsGangMode(CMachineControlGroup::FIRST_CHANNEL), hasMenu);
+        EXPECT_EQ(now.numPad[0].selected, hasMenu ? STILLS : 0);
+        EXPECT_EQ(now.positionerDelegationLocked, hasMenu);
     });
 }
 

@@ -17,7 +17,7 @@ TEST_F(PanelTest, ChecksWhatItFindsInItsMemory)
         EXPECT_EQ(state.CheckStateOperational(), 0) << "defaults";
         for (int row = 0; row < 4; ++row) {
             state.maKE(row).auxDelegation = Destination::COUNT - 1;
-            state.chosen.keyDelegation[row][0] = state.chosen.keyDelegation[row][1] = 5 * 7 - 1;
+            state.chosen.keyDelegation[0][row] = state.chosen.keyDelegation[1][row] = 5 * 7 - 1;
         }
         state.chosen.auxDVEDelegation = CD_HALF_ME;
         state.chosen.wipeDelegation = 33;
@@ -31,7 +31,7 @@ TEST_F(PanelTest, ChecksWhatItFindsInItsMemory)
         const auto limited =
             std::ranges::count_if(panelFields(), [](const PanelField& field) { return field.most < 255; });
         EXPECT_EQ(state.CheckStateOperational(), limited);
-        EXPECT_EQ(std::tuple(state.chosen.unused1, state.chosen.maskDelegation, state.chosen.lastAux),
+        EXPECT_EQ(std::tuple(state.chosen.halfMEKeyLevel, state.chosen.maskDelegation, state.chosen.lastAux),
                   std::tuple(0, 0, 255));
     });
 }
@@ -67,13 +67,8 @@ TEST_F(PanelTest, FindsGangsAndSections)
     runPanel([&] {
         CControlpanelState& state = panelState();
         EXPECT_EQ(&state.maKE(3), &state.chosen.maKEME3);
-        state.chosen.keyDelegationLevel[0] = state.chosen.keyDelegationLevel[1] = 1;  // as a recalled panel may have it
-        EXPECT_EQ(&state.chosenKeyer(0), &state.chosen.keyDelegation[0][state.IsKeyPPDelShiftable()]);
-        EXPECT_EQ(&state.chosenKeyer(1), &state.chosen.keyDelegation[1][0]) << "only the first row is shifted";
         state.SetGangMode(32, true);
         EXPECT_EQ(std::pair(state.chosen.gangModeHigh + 0, state.IsGangMode(0)), std::pair(1u, false));
-        state.chosen.groupEnabled[15] = 0x7F;  // as a recalled panel may have it
-        EXPECT_EQ(std::pair(state.IsGroupEnabled(0x7E), state.IsGroupEnabled(0x7F)), std::pair(true, false));
         state.SetYMenuButton(3, true);
         state.SetYMenuButton(3, true);
         EXPECT_EQ(std::pair(state.now.buttonCount[3], state.now.buttonState + 0), std::pair(u8{2}, 8));

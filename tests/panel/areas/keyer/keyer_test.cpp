@@ -186,7 +186,10 @@ TEST_F(KeyersOnTwoLevels, ShowTheLevelThatTheirMeHas)
         EXPECT_EQ(Section::GetInstance(0)->worksOn(electronics::Kind::key, 0), (TDelegation{CD_ME1, 0x21}));
         Section::GetInstance(0)->SetDelegation(TCmdDestObj{CD_PP, 0x24});  // as the side panel does
         look();
-        EXPECT_TRUE(isLit(FIRST));
+        EXPECT_TRUE(isLit(SECOND)) << "the M/E stays with its own";
+        DelegateME(0, CD_PP);
+        look();
+        EXPECT_TRUE(isLit(FIRST) && isLit(SECOND_LEVEL));
     });
 }
 
@@ -245,6 +248,12 @@ TEST_P(Keyers, AreStillChosenAfterAnotherOneJoinedThePreview)
         DelegateME(3, CD_ME1);  // which the row shows already
         tell({CD_ME1, CTransi::INSTANCE}, CTransi::Key4NonReturn, 1);
         EXPECT_EQ(worksOn(), KEYER_4);
+
+        // Who works on the other one has chosen it.
+        tell({CD_ME1, CTransi::INSTANCE}, CTransi::Key4NonReturn, 0);
+        press(ROW_3 + Section::INVERT);
+        tell({CD_ME1, CTransi::INSTANCE}, CTransi::Key4NonReturn, 1);
+        EXPECT_NE(worksOn(), KEYER_4);
     });
 }
 
@@ -271,28 +280,36 @@ TEST_P(KeyersOfTheMenu, StayInThePreviewWhenARowTurnsToTheirMe)
     });
 }
 
-// A page for keyers shows the one that the keys work on, as before: also when the menu changes its M/E by itself.
-TEST_P(KeyersOfTheMenu, TakeThePagesAlongToAnotherMe)
+// Section, key row and pages work on the same one: also when the menu changes its M/E by itself, and after a restart.
+TEST_P(KeyersOfTheMenu, ComeBackWithTheirMe)
 {
+    constexpr Address FIRST_KEY = 0x0214, MENU_ME_1 = 0x5C08, MENU_PP = 0x5C0B, ROW_TO_ME_1 = 0x5B00,
+                      ROW_TO_PP = 0x5B03;
+    constexpr int MENU_PANEL = CControlpanelState::MENU_PANEL;
+    const auto expectKeyer = [](u8 me, int number) {
+        look();
+        EXPECT_TRUE(isLit(static_cast<Address>(FIRST_KEY + number)));
+        press(me == CD_PP ? ROW_TO_PP : ROW_TO_ME_1);
+        const TCmdDestObj keyer{me, static_cast<u8>(FIRST_KEYER + number)};
+        EXPECT_EQ(panelRouter().worksOn(electronics::Kind::digipot, 0x0200).address(), keyer);
+        EXPECT_EQ(panelRouter().worksOn(electronics::Kind::key, 0x0090).address(), keyer);
+        EXPECT_EQ(panelState().keyerOf(panelState().shownME(MENU_PANEL), MENU_PANEL), KEYERS_OF_ME * me + number);
+    };
     work([&](peer::Mainframe&) {
-        constexpr Address FIRST_KEY = 0x0214, SECOND_KEY = 0x0215, MENU_ME_2 = 0x5C09;
-        constexpr u32 MENU_TO_ME_2 = 1u << (5 * CControlpanelState::MENU_PANEL + CD_ME2);
-        const auto expectPages = [](u8 me) {
-            look();
-            EXPECT_TRUE(isLit(FIRST_KEY));
-            const CAutoDelegation::MenuPage next = CAutoDelegation::GetAndResetYMenuDelegation();
-            EXPECT_EQ(next.cd, me);
-            EXPECT_EQ(next.co, FIRST_KEYER);
-            EXPECT_EQ(next.id, -1) << "the page that is open stays";
-        };
-        press(SECOND_KEY);
-        press(MENU_ME_2);
-        expectPages(CD_ME2);
-        press(SECOND_KEY);
-        panelState().application->meDelEnableMask = ~MENU_TO_ME_2;
+        press(FIRST_KEY + 1);
+        press(MENU_ME_1);
+        expectKeyer(CD_ME1, 0);
+        press(FIRST_KEY + 2);
+        press(MENU_PP);
+        expectKeyer(CD_PP, 1);
+        press(MENU_ME_1);
+        expectKeyer(CD_ME1, 2);
+        panelState().application->meDelEnableMask = ~(1u << (5 * MENU_PANEL + CD_ME1));
         EXPECT_TRUE(CMpControlPanel::find()->CheckMEDelegation());
-        expectPages(CD_PP);
+        expectKeyer(CD_PP, 1);
+        panelState().application->meDelEnableMask = ~0u;
     });
+    work([&](peer::Mainframe&) { expectKeyer(CD_ME1, 2); });
 }
 
 // The touch screen has no pages for it.
@@ -329,7 +346,6 @@ TEST_P(Keyers, ComeWithTheMeOfTheRow)
     begin([&](peer::Mainframe&) {
         DelegateME(3, CD_ME2);
         look();
-        EXPECT_EQ(panelState().chosenKeyer(3), KEYERS_OF_ME * CD_ME2);
         EXPECT_TRUE(isLit(KEY_1));
         press(ROW_3 + Section::BORDER);
         look();

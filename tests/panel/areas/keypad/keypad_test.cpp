@@ -8,6 +8,7 @@
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/machines/machine_control.h"
 #include "panel/areas/panel_rows.h"
+#include "panel/hardware/model.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
@@ -111,13 +112,15 @@ TEST_P(Keypad, LeavesAnEntryForAnotherMode)
         keypad().enter(Pad::RECORDER);
         keypad().SetMaKEMemoPause(true);
         EXPECT_EQ(keypad().mode(), Pad::MACRO_PAUSE);
-        type({Pad::ENTER});
+    });
+}
 
+TEST_P(OnlyKeypad, LeavesTheEffectsForTheHalfMe)
+{
+    work([&](peer::Mainframe&) {
         keypad().enter(Pad::EFFECTS);
-        press(DSK_1_DURATION);
         panelState().chosen.norvexYMPDelegation = CD_HALF_ME;
-        type({Pad::ENTER});
-        EXPECT_EQ(keypad().mode(), Pad::APP_MEMORY) << "there are no effects to go back to";
+        EXPECT_EQ(keypad().mode(), hasMenuPanel() ? Pad::APP_MEMORY : Pad::EFFECTS) << "it has none";
     });
 }
 

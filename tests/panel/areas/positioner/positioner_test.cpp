@@ -154,7 +154,7 @@ TEST_P(Joystick, StandsOnTheMeOfTheMenuPanel)
     constexpr int WIPE_OF_ME1 = 0;
     work([&](peer::Mainframe&) {
         choose(WIPE_OF_ME1);
-        DriveMEDelegation(followMEs());
+        followMenuPanel();
         const u8 shown = panelState().chosen.norvexYMPDelegation;
         EXPECT_EQ(CTrackballGroup::GetInstance()->worksOn(electronics::Kind::digipot, 0).cd,
                   hasMenuPanel() ? shown : u8{CD_ME1});
