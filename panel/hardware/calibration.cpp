@@ -219,7 +219,8 @@ void CEvaluateHwDevice::setJoystickAdjust()
         if (!isFitted(FADERS[LEVERS + axis]))
             continue;
         const auto [low, middle, high] = faders[LEVERS + axis].places;
-        if (isWay(std::min(low, high), std::max(low, high)))
+        const auto [lower, upper] = std::minmax({low, high});
+        if (isWay(lower, middle) && isWay(middle, upper))
             panelState().SetJoystickAdjust(axis, low, middle, high, true);
         else
             areAllMoved = false;

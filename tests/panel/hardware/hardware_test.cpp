@@ -202,6 +202,24 @@ TEST_F(PanelHardware, AdjustsItsFaders)
     });
 }
 
+// An axis that was only moved to one side would do nothing on the other one.
+TEST_F(PanelHardware, AdjustsAJoystickThatWasMovedToBothSides)
+{
+    setBoard("type = 0x0E\ndil = 128");
+    live([](peer::Mainframe&) {
+        for (const auto& [end, result] : {std::pair{2000, 1}, {3500, 5}, {2000, 1}}) {
+            u8 reached = 0;
+            for (const auto& [step, position] : {std::pair{0, 300}, {2, 300}, {3, 2000}, {4, end}}) {
+                for (const unsigned axis : {electronics::JOYSTICK_X, electronics::JOYSTICK_Y, electronics::JOYSTICK_Z})
+                    frontPanel().move(static_cast<electronics::Address>(axis), position);
+                taskDelay(3);
+                reached = panelRouter().NextStepOfJoystickAdjust(static_cast<u8>(step));
+            }
+            EXPECT_EQ(reached, result) << end;
+        }
+    });
+}
+
 // The operator may leave a calibration while the panel looks for its mainframe.
 TEST_F(PanelHardware, GivesItsLeversBackWithoutAMainframe)
 {
