@@ -390,8 +390,8 @@ void CYMMOMenu::Follow()
 }
 
 // What the operator has just switched on, he wants to place next; what others switch on, or a register, leaves his
-// positioner alone. When the page goes on to another object, the positioner goes along, unless a key has led it elsewhere. An M/E key leads it to the same object of that M/E, which the
-// page may not have.
+// positioner alone. When the page goes on to another object, the positioner goes along, unless a key has led it
+// elsewhere. An M/E key leads it to the same object of that M/E, which the page may not have.
 void CYMMOMenu::LeadPositioner(bool isAnother)
 {
     const auto isAlong = [](TDelegation had, const TDelegation& next) {
