@@ -155,9 +155,12 @@ bool CSatProtIfc::isMeant(const Moving& control, int steps)
 {
     constexpr int LEAST_STEPS = 2, LEAST_WAY = 20;
     const int least = control.kind == SAT_DIGIPOTS ? LEAST_STEPS : LEAST_WAY;
-    const int before = std::exchange(moving, control) == control ? way : 0;
-    way = before + steps;
-    return std::abs(before) < least && std::abs(way) >= least;
+    if (std::exchange(moving, control) != control)
+        way = 0;
+    if (std::abs(way) >= least)
+        return false;
+    way += steps;
+    return std::abs(way) >= least;
 }
 
 void CSatProtIfc::touchHere(SatKind kind, Place place, int value)

@@ -402,8 +402,9 @@ TEST(SatelliteMap, LearnsDigipotsInEitherOrder)
                  {'g', {1}}, {'b', {12}}, {'a', {4}}, {'d', {4}}, {'f', {1}}, {'w', {10, 11, 0}}})
             map.configure(item, answer);
         const auto turn = [&](auto touch) {
-            for (int step = 0; step < (isSlow ? 3 : 1); ++step)
-                touch(isSlow ? 1 : 3);
+            for (const int way : {1, -1, -1})  // and back, further than it came
+                for (int step = 0; step < (isSlow ? 3 : 1); ++step)
+                    touch(way * (isSlow ? 1 : 3));
         };
         const auto turnHere = [&](u8 digipot) {
             turn([&](int steps) { map.touchHere(SAT_DIGIPOTS, {0, digipot}, steps); });
@@ -418,8 +419,9 @@ TEST(SatelliteMap, LearnsDigipotsInEitherOrder)
             isHereFirst ? turnHere(digipot) : turnThere(digipot);
             map.touchThere(SAT_DIGIPOTS, FIRST + 9, {}, 1);  // trembles
             isHereFirst ? turnThere(digipot) : turnHere(digipot);
-            EXPECT_EQ(map.at(SAT_DIGIPOTS, 0, digipot)->address, FIRST + digipot) << isSlow << isHereFirst;
         }
+        for (u8 digipot = 0; digipot < 4; ++digipot)
+            EXPECT_EQ(map.at(SAT_DIGIPOTS, 0, digipot)->address, FIRST + digipot) << isSlow;
     }
 }
 
