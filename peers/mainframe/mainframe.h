@@ -116,7 +116,7 @@ public:
     std::string takeCommands();          // what they have sent since, but for what attaches them; a line each
     std::vector<u32> panelAddresses() const;
     bool isRunning(u32 panel) const;  // it works normally, as far as is known
-    int connects = 0;  // how often a panel has asked to be taken
+    int connects = 0;                 // how often a panel has asked to be taken
 
 private:
     struct Panel {

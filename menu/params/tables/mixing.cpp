@@ -116,6 +116,13 @@ constexpr Handling keyMode{
     },
 };
 
+// Where a mask is the key, mainframes that aren't Norvex invert the mask.
+constexpr Handling keyInvert{.get = [](const CYMParameter& value) {
+    const CMessageTarget& keyer = *value.GetObject();
+    const bool isMask = mainframeKind() == OTHER_MF && keyer.value(KeyMode) == CKey::MASK_KEY;
+    return static_cast<int>(keyer.value(isMask ? MaskInvert : KeyInvert));
+}};
+
 // The keyer aligns itself in steps of its own. The menu asks for the next one, and shows only whether it is aligned.
 constexpr Handling autoAlign{
     .get = [](const CYMParameter& value) {
@@ -161,7 +168,7 @@ constexpr CYMPopupElement s_popupKeyInvert[]{is(0, "off"), is(1, "on"), {}};
 constexpr CYMPopupElement s_popupFrmStrROMode[]{is(0, "Frame"), is(1, "Field 1"), is(2, "Field 2"), {}};
 
 constexpr Row rows[]{
-    onOff(ForegroundFade), onOff(BorderOn), percent(BorderOpacity), choice(KeyInvert, s_popupKeyInvert),
+    onOff(ForegroundFade), onOff(BorderOn), percent(BorderOpacity), choice(KeyInvert, s_popupKeyInvert).by(keyInvert),
     percent(KeyOpacity), onOff(FillMatte), choice(KeyColor3D, s_popupChromaOutput), onOff(ColorCancel1),
     onOff(ColorCancel2), choice(DynColorCancel, s_popupFrmStrROMode), choice(KeyPreview, s_popupKeyPreview),
     event(NoiseReductionOn), degrees(DynThreshold).between(-2048, 2047), percent(BorderWidth),

@@ -163,6 +163,12 @@ TEST(Params, ShownAndSent)
                 value.Trigger();
             EXPECT_EQ(menu.sent(), sent);
         }
+        const CYMParameter isInverted({MOT_KEY, CKey::KeyInvert});
+        PanelMenu::feedBack(isInverted.GetAddress(), CKey::KeyMode, {CKey::MASK_KEY});
+        PanelMenu::feedBack(isInverted.GetAddress(), CKey::MaskInvert, {1});
+        EXPECT_FALSE(isInverted.GetBoolValue());
+        attachTo(ANY_MAINFRAME);
+        EXPECT_TRUE(isInverted.GetBoolValue()) << "the mask is";
     });
 }
 
