@@ -95,12 +95,14 @@ bool CKeyGroup::SetDelegation(const TDelegation& to)
     const int keyer = GetDelegationFromCdCo(to);
     if (keyer < 0 || !IsGroupEnabled())
         return false;
+    const int before = GetDelegation(0);
     panelState().chooseKeyer(GetMyCD(), keyer);
     if (GetDelegation(0) != keyer) {
         follow();
         return true;
     }
-    const TCmdDestObj old = GetCdCoFromDelegation(followed, 0).address();
+    // A key for the other level has turned it already.
+    const TCmdDestObj old = GetCdCoFromDelegation(before != keyer ? before : followed, 0).address();
     for (int any = 0; any < PANEL_ROWS; ++any)
         if (CKeyGroup* const section = GetInstance(any); section != nullptr && section->GetDelegation(0) == keyer)
             section->followed = keyer;
