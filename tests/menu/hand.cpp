@@ -2,12 +2,15 @@
 #include "tests/ticks.h"
 
 #include "platform/graphics/screen.h"
+#include "platform/io/device.h"
 #include "platform/kernel/kernel.h"
+#include "platform/kernel/shell.h"
 #include "platform/toolkit/application.h"
 
 #include <cctype>
 #include <functional>
 #include <gtest/gtest.h>
+#include <sstream>
 
 namespace {
 
@@ -61,6 +64,24 @@ void hand::touch(std::string_view text)
     ASSERT_NE(found, nullptr) << "there is no '" << text << "' but\n" << screen();
     ::touch(*found);
     taskDelay(SECOND / 2);
+}
+
+std::string hand::touchAny(unsigned dice)
+{
+    std::string shown;
+    io::consoleWatch([&](std::string_view text) { shown += text; });
+    shellCall("page");
+    io::consoleWatch({});
+    std::vector<std::string> all;
+    std::istringstream lines(shown);
+    for (std::string line; std::getline(lines, line);)
+        if (std::isdigit(line[0]) != 0 && line.find("disabled") == line.npos)
+            all.push_back(line);
+    int x = 0, y = 0;
+    if (all.empty() || std::sscanf(all[dice % all.size()].c_str(), "%d,%d", &x, &y) != 2)
+        return {};
+    screen::tap(x, y);
+    return "touch " + all[dice % all.size()];
 }
 
 // A key shows its capital letter, or what it types with Shift above what it types without.

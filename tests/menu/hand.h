@@ -18,6 +18,8 @@ inline bool sees(std::string_view text) { return find(text) != nullptr; }
 bool canTouch(std::string_view text);
 // Touches its middle and leaves the menu half a second.
 void touch(std::string_view text);
+// One of the things that `page` tells, by chance; answers which.
+std::string touchAny(unsigned dice);
 // On the keyboard, in place of the text that was there; then OK.
 void type(std::string_view text);
 // Waits until it stands there; false when it doesn't come.

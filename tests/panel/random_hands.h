@@ -9,6 +9,22 @@
 
 #include <random>
 
+// Leaves out what doesn't matter for the last of these steps: whatever is still so without it.
+template <class Steps, class Question>
+void shorten(Steps& steps, Question isStill)
+{
+    for (std::size_t length = steps.size() / 2; length > 0; length /= 2)
+        for (std::size_t at = 0; at + length < steps.size();) {
+            Steps fewer = steps;
+            const auto from = fewer.begin() + static_cast<std::ptrdiff_t>(at);
+            fewer.erase(from, from + static_cast<std::ptrdiff_t>(length));
+            if (isStill(fewer))
+                steps = fewer;
+            else
+                at += length;
+        }
+}
+
 class RandomHands : public PanelStory {
 protected:
     RandomHands(int newModel, unsigned seed, int auxPanel = EXTENDED_AUX)

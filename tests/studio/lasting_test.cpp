@@ -66,7 +66,6 @@ protected:
     ~Lasting() override { std::filesystem::remove_all(origin); }
 
     Moves anyMoves(int count);
-    static std::string touchAny(unsigned dice);
     static std::string send(unsigned dice);
     static std::string likeShiftKeys(unsigned dice);
     std::string carryOut(const Moves& moves);
@@ -104,25 +103,6 @@ Moves Lasting::anyMoves(int count)
         for (const auto kind : {Move::LIKE, Move::LIKE, Move::LIKE, Move::LIKE, Move::HOLD})
             moves.push_back({kind, static_cast<unsigned>(chance())});
     return moves;
-}
-
-// One of the things that the window in front shows.
-std::string Lasting::touchAny(unsigned dice)
-{
-    std::string shown;
-    io::consoleWatch([&](std::string_view text) { shown += text; });
-    shellCall("page");
-    io::consoleWatch({});
-    std::vector<std::string> all;
-    std::istringstream lines(shown);
-    for (std::string line; std::getline(lines, line);)
-        if (std::isdigit(line[0]) != 0 && line.find("disabled") == line.npos)
-            all.push_back(line);
-    int x = 0, y = 0;
-    if (all.empty() || std::sscanf(all[dice % all.size()].c_str(), "%d,%d", &x, &y) != 2)
-        return {};
-    screen::tap(x, y);
-    return "touch " + all[dice % all.size()];
 }
 
 // To an object of the panel's own, what the menu or a side panel might send: it refuses what can't be.
@@ -185,7 +165,9 @@ std::string Lasting::carryOut(const Moves& moves)
             CYMenuHome::GetInstance()->GotoDialogDelayed(page);
             done << "page 0x" << std::hex << page;
         } else if (kind != Move::HOLD) {
-            done << (kind == Move::TOUCH ? touchAny(dice) : kind == Move::LIKE ? likeShiftKeys(dice) : send(dice));
+            done << (kind == Move::TOUCH  ? hand::touchAny(dice)
+                     : kind == Move::LIKE ? likeShiftKeys(dice)
+                                          : send(dice));
         }
         done << std::dec << " / ";
         taskDelay(SECOND / 10);

@@ -465,19 +465,14 @@ TEST_P(PagePromises, AreKept)
         deeds.push_back({Deed::LOOK});
         const std::string kind = live(deeds);
         std::string text = story;
-        for (std::size_t length = deeds.size() / 2; !kind.empty() && length > 0; length /= 2)
-            for (std::size_t i = 0; i + length < deeds.size();) {  // fewer deeds that end in the same way
-                std::vector<Deed> fewer = deeds;
-                const auto first = fewer.begin() + static_cast<std::ptrdiff_t>(i);
-                fewer.erase(first, first + static_cast<std::ptrdiff_t>(length));
-                if (live(fewer) != kind) {
-                    i += length;
-                    continue;
-                }
-                deeds = fewer;
-                text = story;
-            }
-        if (known.insert(kind).second && !kind.empty())
+        if (kind.empty())
+            continue;
+        shorten(deeds, [&](std::vector<Deed>& fewer) {
+            const bool isStill = live(fewer) == kind;
+            text = isStill ? story : text;
+            return isStill;
+        });
+        if (known.insert(kind).second)
             ADD_FAILURE() << kind << '\n' << text;
     }
 }
