@@ -33,9 +33,13 @@ protected:
     // 16 to 31, as the panel's software counts them.
     explicit PanelStory(int newModel, int switches = JOYSTICK | EXTENDED_AUX) : model(newModel)
     {
+        build(model, switches);
+    }
+    void build(int newModel, int switches) const  // for the next start
+    {
         constexpr int LAST = 31, TYPE_OF_LAST = 0x1F;
         std::ofstream(folder + "/board.ini")
-            << "type = " << (model == LAST ? TYPE_OF_LAST : model - 16) << "\ndil = " << switches << '\n';
+            << "type = " << (newModel == LAST ? TYPE_OF_LAST : newModel - 16) << "\ndil = " << switches << '\n';
     }
 
     // The panel is on air. Whatever isn't fitted can't be touched: that fails the story.
