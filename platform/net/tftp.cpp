@@ -125,11 +125,11 @@ void Transfer::refuse(Fault fault, std::string_view why)
 bool Transfer::ask(std::string sent, Kind wanted, int wantedNumber)
 {
     last = std::move(sent);
-    // A client that sends a file repeats what got lost. Many begin to wait anew with whatever they hear, so they must
-    // hear nothing until then.
-    const bool isRepeating = !isServer || wanted != DATA;
+    // Of the clients that send a file, many repeat what got lost, but begin to wait anew with whatever they hear. Others
+    // repeat it only when they are asked, so the server does that last.
+    const bool isLast = isServer && wanted == DATA;
     const int patienceTicks = (isServer ? 2 * RARE_REPEAT_SECONDS : SILENCE_SECONDS) * sysClkRateGet();
-    const int repeatTicks = isRepeating ? sysClkRateGet() / REPEATS_A_SECOND : patienceTicks;
+    const int repeatTicks = isLast ? RARE_REPEAT_SECONDS * sysClkRateGet() : sysClkRateGet() / REPEATS_A_SECOND;
     for (int round = 0; round < patienceTicks / repeatTicks; ++round) {
         if (int refused = socket->send(last, other))
             return fail(refused, "the network does not take it");

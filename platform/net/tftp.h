@@ -1,5 +1,5 @@
 // The protocol of both ends of a TFTP transfer: blocks of 512 bytes, each answered before the next. Whoever waits for a
-// packet repeats his own until it comes, but for a server that takes a file: it only answers what its client repeats.
+// packet repeats his own until it comes; a server that takes a file lets its client do so first.
 #pragma once
 
 #include "platform/net/socket.h"

@@ -216,6 +216,7 @@ void serveRareRepeats()
     send(request(WRITE, "/flash3/text", false), server);
     EXPECT_EQ(hear(), packet(ACKNOWLEDGE, 0));
     EXPECT_EQ(hear(), "nothing") << "its first block was lost";
+    EXPECT_EQ(hear(), packet(ACKNOWLEDGE, 0)) << "some repeat it only then";
     for (int times = 0; times < 2; ++times) {
         send(packet(DATA, 1, "whole"), transfer);
         EXPECT_EQ(hear(), packet(ACKNOWLEDGE, 1));
