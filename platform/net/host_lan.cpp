@@ -379,6 +379,7 @@ private:
         int refused = 0;
         socklen_t size = sizeof refused;
         ::getsockopt(fd, SOL_SOCKET, SO_ERROR, &refused, &size);
+        over = refused != 0;
         connected(refused);
     }
 

@@ -64,6 +64,11 @@ void bothModes()
     io::close(data);
     EXPECT_EQ(ftpReplyGet(control), 2);
 
+    io::close(ftpDataConnInit(control));
+    EXPECT_EQ(ftpCommand(control, "STOR %s", "passive.bin"), 1);
+    EXPECT_EQ(ftpReplyGet(control), 4) << "nobody waits where he said";
+    EXPECT_TRUE(on(1, [] { return fileRead("/flash1/boot/passive.bin"); }) == text);
+
     // Names that would leave the flash volumes, or end the line.
     for (const char* name : {"/ramdisk", "..", "/flash1/../ramdisk", "/"})
         EXPECT_EQ(ftpCommand(control, "CWD %s", name), 5) << name;
