@@ -46,7 +46,8 @@ int CDataBase::Register(TCmdDestObj address, const char* name, CDataBaseEntry* e
         return -1;
     }
     const int index = static_cast<int>(entries.size());
-    entries.push_back({index, address, entry, entry->GetRuntimeType(), application, attribute});
+    entries.push_back({index, address, entry, dynamic_cast<CMessageTarget*>(entry), dynamic_cast<CVideoObject*>(entry),
+                       application, attribute});
     entry->SetName(name);
     entry->SetApplication(application);
     entry->SetDBIndex(index);
@@ -107,15 +108,13 @@ PDataBaseEntry CDataBase::GetEntryWithApplicationMask(TCmdDestObj address, unsig
 PMessageTarget CDataBase::GetEntryMsgTarget(TCmdDestObj address) const
 {
     const SDataBaseEntry* const entry = find(address);
-    return entry != nullptr && (entry->runtimeType & 7) == 7 ? static_cast<CMessageTarget*>(entry->entry.operator->())
-                                                             : nullptr;
+    return entry != nullptr ? entry->target : nullptr;
 }
 
 PVideoObject CDataBase::GetEntryVideoObject(TCmdDestObj address) const
 {
     const SDataBaseEntry* const entry = find(address);
-    return entry != nullptr && (entry->runtimeType & 15) == 15 ? static_cast<CVideoObject*>(entry->entry.operator->())
-                                                               : nullptr;
+    return entry != nullptr ? entry->object : nullptr;
 }
 
 PDataBaseEntry CDataBase::GetEntryWithIndex(int index) const
@@ -169,8 +168,8 @@ bool CDataBase::SetApplication()
         if (entry.application == ALL_APPLICATIONS)
             continue;
         assign(entry, entry.application);
-        if (entry.runtimeType == 15)
-            static_cast<CVideoObject*>(entry.entry.operator->())->InitApplicationSettings();
+        if (entry.object != nullptr)
+            entry.object->InitApplicationSettings();
     }
     return true;
 }
@@ -201,7 +200,7 @@ static void printTitle(const char* title)
 static void print(int number, const CDataBase::SDataBaseEntry& entry)
 {
     io::printf("%3i. %2x  %2x  %4x%5i %5i %5i %5i %5i %5i  %8p  %s\n", number, entry.address.cd, entry.address.co,
-               entry.runtimeType, entry.application, entry.attribute, 0, 0, 0, 0,
+               entry.entry->GetRuntimeType(), entry.application, entry.attribute, 0, 0, 0, 0,
                static_cast<const void*>(entry.entry.operator->()), entry.entry->GetName());
 }
 

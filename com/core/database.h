@@ -19,7 +19,8 @@ public:
         int index = 0;
         TCmdDestObj address;
         PDataBaseEntry entry;
-        int runtimeType = 0;  // 7 and 15 are message targets, 15 is a video object
+        PMessageTarget target;  // the entry as what it also is, or null
+        PVideoObject object;
         unsigned application = 0;
         unsigned attribute = 0;
 

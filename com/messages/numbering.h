@@ -2,8 +2,9 @@
 
 #pragma once
 
-#include "com/core/containers.h"
 #include "com/core/objects.h"
+
+#include <map>
 
 // The command that carries the number, after the commands it counts.
 struct NumberingCommand {
@@ -55,5 +56,5 @@ private:
     void ShowInfo() const override;
     void count(u32 key, Stream& stream, u32 number);
 
-    PooledMap<u32, Stream> streams;
+    std::map<u32, Stream> streams;
 };
