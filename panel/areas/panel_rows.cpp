@@ -7,7 +7,6 @@
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/positioner/positioner.h"
-#include "panel/areas/transition/transition.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/state/panel_state.h"
@@ -88,10 +87,8 @@ bool isSplitKeyHeld(int row)
 
 void swapProgramPreset(u8 me)
 {
-    constexpr u8 WITH_THE_LEVER = 2;  // the rows change roles, and so keep their pictures and levels
     const TCpPersonalSettings& likes = *panelState().personal;
-    if (likes.shiftButtonsPerBusRow == 0 || likes.pgmPstLevelSwitchEnabled == 0 ||
-        (panelState().environment->pgmPstMode == WITH_THE_LEVER && CTransiGroup::isLeverMoving(me)))
+    if (likes.shiftButtonsPerBusRow == 0 || likes.pgmPstLevelSwitchEnabled == 0)
         return;
     for (int row = 0; row < PANEL_ROWS; ++row)
         if (CXBarGroup* const buses = CXBarGroup::GetInstance(row); buses != nullptr && GetBusME(row) == me)

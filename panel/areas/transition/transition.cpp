@@ -129,16 +129,6 @@ bool CTransiGroup::isCut(const Place& key) const
     return (key.number == RIGHT) == (panelState().environment->cutRight != 0);
 }
 
-bool CTransiGroup::isLeverMoving(u8 me)
-{
-    constexpr int TICKS_TO_ANSWER = 100;
-    for (int row = 0; row < PANEL_ROWS; ++row)
-        if (const CTransiGroup* const section = GetInstance(row);
-            section != nullptr && section->GetMyCD() == me && ticksSince(section->leverMovedAt) < TICKS_TO_ANSWER)
-            return true;
-    return false;
-}
-
 bool CTransiGroup::OnShowState()
 {
     io::printf("CTransiGroup\n%smyIDX=0x%-2.2x\nmyCD =0x%-2.2x\nlayered=%d nonlayeredKey3=%d\n%s", STARS, row,

@@ -9,7 +9,6 @@
 #include "com/model/transition.h"
 #include "panel/areas/section.h"
 #include "panel/state/key_functions.h"
-#include "panel/state/missed.h"
 
 class CTransiGroup final : public CMEControlAreaGroup {
 public:
@@ -49,9 +48,6 @@ public:
     int componentOf(int function) const;     // what a key changes next; 0: nothing
     int ownComponentOf(int function) const;  // whose type and loop it sets: backgrounds keep theirs in layered mode
     bool isCut(const Place& key) const;      // of the two large keys; the other one is auto
-
-    static bool isLeverMoving(u8 me);  // or it has just come to an end, and the mainframe answers
-    s64 leverMovedAt = LONG_AGO;
 
     bool hasLoopedWhileHeld = false;  // the loop key was held to choose what loops: its release does nothing
 };

@@ -214,7 +214,6 @@ void moveLever(Section& section, const Touch& touch)
 {
     if (panelState().chosen.faderActive[section.row] == 0)
         return;
-    section.leverMovedAt = ticksUp();
     const u8 kw = touch.delegation == Section::TRANSITION_KEYS ? u8{CTransi::Fader} : u8{CMemo::TBar};
     send(command(AC_SET_ABS_INTP, kw, static_cast<s16>(touch.value)).to(touch.object.address()).by(TO_MAINFRAME), 1);
 }
