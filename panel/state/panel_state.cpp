@@ -148,10 +148,10 @@ bool CControlpanelState::IsGroupEnabled(int section) const
     return now.isLocked == 0 && (row < 0 || shownME(row) <= CD_HALF_ME);
 }
 
+// Panels with a menu have keys that gang the recorder's channels, the others those for tapes.
 bool CControlpanelState::IsGangMode(int number) const
 {
-    constexpr int LAST_TAPE =
-        3;  // panels with a menu have keys that gang the recorder's channels, the others those for tapes
+    constexpr int LAST_TAPE = 3;
     return number >= 0 && number < 64 && (number <= LAST_TAPE) != hasMenuPanel() &&
            ((number < 32 ? chosen.gangModeLow : chosen.gangModeHigh) >> number % 32 & 1);
 }
