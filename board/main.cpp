@@ -95,8 +95,7 @@ std::string whyIsolated(const board::Options& options, EDeviceType partner)
     constexpr u32 ADDRESS_CONFLICT = 0x2;
     if (sysErrorBitsGet() & ADDRESS_CONFLICT)
         return "Another device has this panel's network or Ethernet address, so the panel has left the network. Start "
-               "it "
-               "with another --address; --set mac= gives it another Ethernet address";
+               "it with another --address; --set mac= gives it another Ethernet address";
     const std::string mainframe = board::knownMainframe();
     const bool isPanel = partner == DEV_PANEL;
     const std::string found =
@@ -106,7 +105,7 @@ std::string whyIsolated(const board::Options& options, EDeviceType partner)
     if (!isPanel && mainframe.starts_with("127."))
         advice = options.hasPeer ? options.folder + "/mainframe.txt may say why the stand-in for it is missing"
                                  : "--no-peer keeps the stand-in for it away";
-    return found + ", so its keys do nothing; " + advice;
+    return found + ", so the keys do nothing; " + advice;
 }
 
 // The commands begin when the panel works with its mainframe, so that the first of them may press a key, and the prompt
