@@ -64,6 +64,8 @@ struct Part {
     int number, source;  // stored as this one, and loaded from that one
     State state = there;
     int attempts = 0;
+    bool isAsked = false;
+    bool isBusy = false;  // with its part of the application before: it tells the end of that first
 };
 
 // The application that runs, and from where it was loaded.
@@ -133,11 +135,13 @@ void bringParts(Mainframe& mainframe)
     for (const Part& part : production.parts) {
         if (part.state != Part::awaited || !mainframe.isRunning(part.panel))
             continue;
-        if (hasKeeperGone)
+        if (hasKeeperGone) {
             fail(mainframe, part.panel);
-        else
-            havePanel(mainframe, CSystem::LoadPanelApplication, part.panel, part.source, mainframe.address,
-                      production.place);
+            continue;
+        }
+        mainframe.own<Production>().find(part.panel)->isAsked = true;
+        havePanel(mainframe, CSystem::LoadPanelApplication, part.panel, part.source, mainframe.address,
+                  production.place);
     }
 }
 
@@ -152,8 +156,10 @@ const Beginning watch(watchParts);
 // How a panel's load goes on is for whom the application was loaded.
 bool hearPanel(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
-    mainframe.tellPanel(mainframe.own<Production>().asker, CONTROL, msg.kw, msg.data);
     Part* const part = mainframe.own<Production>().find(msg.sender);
+    if (msg.kw == CAppControl::LoadAppliReady && part != nullptr && std::exchange(part->isBusy, false))
+        return true;
+    mainframe.tellPanel(mainframe.own<Production>().asker, CONTROL, msg.kw, msg.data);
     if (msg.kw != CAppControl::LoadAppliReady || part == nullptr)
         return true;
     Reader data(msg.data);
@@ -199,7 +205,11 @@ public:
         storeText(settings.storageLocation, directory);
         settings.serverAddress = server;
         report(CAppControl::LoadAppliReady, "");
-        mainframe.own<Production>() = {{server, std::string(name), directory}, reported, partsIn(devices)};
+        Production loaded{{server, std::string(name), directory}, reported, partsIn(devices)};
+        for (Part& part : loaded.parts)
+            if (const Part* const before = mainframe.own<Production>().find(part.panel))
+                part.isBusy = before->isAsked && before->state == Part::awaited;
+        mainframe.own<Production>() = loaded;
         bringParts(mainframe);
     }
 

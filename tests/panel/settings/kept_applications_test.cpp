@@ -198,6 +198,11 @@ TEST_F(KeptApplications, KeepThePartOfAPanelThatWasAway)
         const sockaddr_in any = socketAddress(0, MESSAGE_PORT);
         net::bind(messages, reinterpret_cast<const sockaddr*>(&any), sizeof any);
         taskHostSet(0);
+        const auto attach = [&] {  // it answers no pings, and is soon taken for dead
+            panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::ConnectMF, net::inet_addr(OTHER), u8{0x1F},
+                      std::string_view("Other"));
+            panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::PanelToNormalOperation);
+        };
         const auto isAskedToLoad = [&] {
             bool isAsked = false;
             std::array<u8, 1500> datagram;
@@ -220,22 +225,30 @@ TEST_F(KeptApplications, KeepThePartOfAPanelThatWasAway)
         EXPECT_EQ(carryOut(Store::LoadApplication), LOADED);
         ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
         for (const bool isBack : {false, true}) {
-            if (isBack) {
-                panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::ConnectMF, net::inet_addr(OTHER), u8{0x1F},
-                          std::string_view("Other"));
-                panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::PanelToNormalOperation);
-            }
+            if (isBack)
+                attach();
             EXPECT_EQ(carryOut(Store::StoreApplication), STORED);
             const auto part = disk->files()[PART];
             EXPECT_TRUE(part && *part == "its keys") << isBack;
             taskDelay(2 * SECOND);
             EXPECT_EQ(isAskedToLoad(), isBack);
         }
-        panel.say(AC_ANSWER, CAppControl::ADDRESS, CAppControl::LoadAppliReady, net::inet_addr(OTHER), u8{0}, u8{0});
-        taskDelay(10);
-        isAskedToLoad();
-        taskDelay(2 * SECOND);
-        EXPECT_FALSE(isAskedToLoad()) << "it has its part";
+        const auto isAskedOnceMore = [&] {
+            attach();
+            panel.say(AC_ANSWER, CAppControl::ADDRESS, CAppControl::LoadAppliReady, net::inet_addr(OTHER), u8{0},
+                      u8{0});
+            taskDelay(10);
+            isAskedToLoad();
+            taskDelay(2 * SECOND);
+            return isAskedToLoad();
+        };
+        EXPECT_FALSE(isAskedOnceMore()) << "it has its part";
+        for (int load = 0; load < 2; ++load) {
+            attach();
+            carryOut(Store::LoadApplication);
+        }
+        EXPECT_TRUE(isAskedOnceMore()) << "it was still busy with the first one";
+        EXPECT_FALSE(isAskedOnceMore());
     });
 }
 
