@@ -19,7 +19,7 @@ void showWorkedOn(Look& look, const Control& control, Last kind);
 template <Last kind>
 inline constexpr Behaviour worksOn{
     .show = [](Look& look, const Control& control) { showWorkedOn(look, control, kind); },
-    .choose = [](const Control&, double object) { delegate(kind, static_cast<u8>(static_cast<int>(object))); },
+    .choose = [](const Control&, int object) { delegate(kind, static_cast<u8>(object)); },
 };
 
 // A toggle between two values that are not off and on.

@@ -116,10 +116,11 @@ Look lookOf(const Control& control)
 void choose(const Control& control, double value)
 {
     const CYMParameter parameter(control.parm);
-    if (control.behaviour && control.behaviour->choose)
-        control.behaviour->choose(control, value);
-    else if (control.kind == Kind::digipot || control.kind == Kind::number)  // within its limits
-        parameter.SetFloatValue(value);
+    const Behaviour own = control.behaviour ? *control.behaviour : Behaviour{};
+    if (control.kind == Kind::digipot || control.kind == Kind::number)
+        own.type ? own.type(control, value) : parameter.SetFloatValue(value);  // within its limits
+    else if (own.choose)
+        own.choose(control, static_cast<int>(value));
     else if (control.kind == Kind::toggle)
         parameter.SetBoolValue(value != 0);
     else

@@ -96,7 +96,8 @@ struct Control;
 struct Behaviour {
     void (*show)(Look&, const Control&) = nullptr;             // corrects the usual look
     void (*press)(const Control&) = nullptr;                   // in place of what a press does; a group opens as well
-    void (*choose)(const Control&, double value) = nullptr;    // in place of writing what was chosen or typed
+    void (*choose)(const Control&, int value) = nullptr;       // in place of writing what was chosen
+    void (*type)(const Control&, double number) = nullptr;     // the same for what was typed: a number or a time
     void (*name)(const Control&, const char* text) = nullptr;  // the same for a text
 };
 

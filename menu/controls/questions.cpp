@@ -159,7 +159,7 @@ void CYMMOMenu::Type(const Control& control, const char* text)
         return AskOperator(WhileAboutTheSame()).TypeText(title, begin.c_str(), typed.number ? typed.number : 256, name);
     }
     const auto set = [typed](double timecode) {
-        if (typed.behaviour && typed.behaviour->choose)
+        if (typed.behaviour && typed.behaviour->type)
             choose(typed, timecode);
         else
             CYMParameter(typed.parm).SetIntValue(static_cast<int>(static_cast<unsigned>(timecode)));

@@ -78,9 +78,8 @@ void reset(const CYMParameter& one, TCmdDestObj object, std::span<const u8> bus)
 }
 
 enum Extent { COLOUR, WHOLE, ALL };
-constexpr Behaviour resets{.choose = [](const Control& control, double chosen) {
+constexpr Behaviour resets{.choose = [](const Control& control, int extent) {
     const CYMParameter one(control.parm);
-    const int extent = static_cast<int>(chosen);
     if (extent == COLOUR)
         return one.Trigger();
     if (one.GetParm().type != MOT_INPUT) {
@@ -208,7 +207,7 @@ constexpr Behaviour choosesBus{
             popup.text = s_busNames[correctedBus];
             mark(popup, correctedBus, uncalibratedBuses());
         },
-    .choose = [](const Control&, double bus) { correctedBus = static_cast<int>(bus); },
+    .choose = [](const Control&, int bus) { correctedBus = bus; },
 };
 constexpr Behaviour choosesInput{
     .show =

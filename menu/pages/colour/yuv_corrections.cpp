@@ -81,7 +81,7 @@ constexpr Corrected auxes{MOT_AUXCORR, nullptr, {{"Reset\nAux Bus", "", 0, 0}, {
 // clang-format on
 
 template <const Corrected& what>
-constexpr Behaviour resets{.choose = [](const Control& control, double all) {
+constexpr Behaviour resets{.choose = [](const Control& control, int all) {
     all != 0 ? what.resetAll() : CYMParameter(control.parm).Trigger();
 }};
 

@@ -82,7 +82,7 @@ std::vector<Line> linesNow()
 }
 constexpr Behaviour selects{
     .show = [](Look& table, const Control&) { table.value = selectedName().empty() ? NO_LINE : lineOf(selected); },
-    .choose = [](const Control&, double line) { selected = named[static_cast<std::size_t>(line)]; },
+    .choose = [](const Control&, int line) { selected = named[static_cast<std::size_t>(line)]; },
 };
 
 constexpr Behaviour names{

@@ -75,7 +75,7 @@ constexpr Behaviour choosesBus{
             button.value = selectedBus;
             button.text = busesNow(control).TextOf(selectedBus);
         },
-    .choose = [](const Control&, double bus) { selectedBus = static_cast<u8>(static_cast<int>(bus)); },
+    .choose = [](const Control&, int bus) { selectedBus = static_cast<u8>(bus); },
 };
 
 // Keys move within their level, and no shift key with them.
@@ -114,10 +114,10 @@ constexpr Behaviour resetsKeys{
                 popup.withheld.push_back(CAssign::LIKE_DEFAULT);
         },
     .choose =
-        [](const Control&, double preset) {
+        [](const Control&, int preset) {
             CYMCommand(AC_EVENT, ASSIGNMENT, CAssign::ResetAssign)
                 .put(selectedBus)
-                .put(static_cast<u8>(static_cast<int>(preset)))
+                .put(static_cast<u8>(preset))
                 .Send(TO_SELF);
         },
 };

@@ -174,9 +174,8 @@ constexpr SourceKeys sources{
 };
 
 constexpr CYMPopupElement s_popupResetAssign[]{{"Default", "Default", 0, 0}, {"All to\nNone", "All None", 0, 0xFF}, {}};
-constexpr Behaviour resetsKeys{.choose = [](const Control& control, double preset) {
-    CYMParameter(control.parm)
-        .Send(AC_EVENT, CAuxCp::ResetAssign, std::array{static_cast<u8>(static_cast<int>(preset))});
+constexpr Behaviour resetsKeys{.choose = [](const Control& control, int preset) {
+    CYMParameter(control.parm).Send(AC_EVENT, CAuxCp::ResetAssign, std::array{static_cast<u8>(preset)});
 }};
 
 // clang-format off

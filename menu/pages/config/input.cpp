@@ -36,7 +36,7 @@ constexpr Behaviour coupledKey{
 };
 
 constexpr CYMPopupElement s_popupKCReset[]{{"White", "", 0, 0}, {"Default", "", 0, 1}, {}};
-constexpr Behaviour resetsAll{.choose = [](const Control&, double isDefault) {
+constexpr Behaviour resetsAll{.choose = [](const Control&, int isDefault) {
     resetKeyInputs(Input::KeyCoupled, isDefault != 0 ? KeyInputs::OWN : KeyInputs::WHITE);
 }};
 

@@ -48,11 +48,11 @@ std::string levelName(int level)
 
 const Behaviour choosesSourceInput{
     .show = [](Look& table, const Control&) { table.value = selectedInput; },
-    .choose = [](const Control&, double input) { selectedInput = static_cast<int>(input); },
+    .choose = [](const Control&, int input) { selectedInput = input; },
 };
 const Behaviour choosesSourceKey{
     .show = [](Look& table, const Control&) { table.value = selectedKey; },
-    .choose = [](const Control&, double key) { selectedKey = static_cast<int>(key); },
+    .choose = [](const Control&, int key) { selectedKey = key; },
 };
 const Behaviour sourceKeyNumber{
     .show = [](Look& cell, const Control& control) { cell.text = twoDigits(control.line); }};

@@ -193,7 +193,7 @@ const CYMPopupElement s_popupGoto[]{
 };
 // clang-format on
 
-const Behaviour goesToKeyframe{.choose = [](const Control&, double where) { goTo(static_cast<int>(where)); }};
+const Behaviour goesToKeyframe{.choose = [](const Control&, int where) { goTo(where); }};
 const Behaviour modifiesKeyframes{.show = unlessLocked, .press = offer<s_popupModify, modify>};
 const Behaviour insertsKeyframes{
     .show =

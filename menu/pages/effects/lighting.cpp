@@ -68,7 +68,7 @@ constexpr CYMPopupElement s_popupLights[]{
 };
 constexpr Behaviour choosesLight{
     .show = [](Look& look, const Control&) { look.value = s_light, look.text = s_popupLights[s_light].text; },
-    .choose = [](const Control&, double light) { s_light = static_cast<int>(light); },
+    .choose = [](const Control&, int light) { s_light = light; },
 };
 
 // The positioner moves or turns the light whose place is on the knobs. One that has just been chosen may have none.

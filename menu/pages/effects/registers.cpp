@@ -48,7 +48,7 @@ constexpr Lines effects{
 };
 constexpr Behaviour chooses{
     .show = [](Look& table, const Control&) { table.value = effectNow(); },
-    .choose = [](const Control&, double number) { chosen.touch(static_cast<int>(number)); },
+    .choose = [](const Control&, int number) { chosen.touch(number); },
 };
 
 template <std::string (*text)(const CTEMasterRegHdr&)>
@@ -143,12 +143,12 @@ constexpr Behaviour modifies{
                 popup.withheld.push_back(SWAP);
         },
     .choose =
-        [](const Control&, double wanted) {
+        [](const Control&, int wanted) {
             const auto carryOut = [](CTEMaster::EditStep what, Place from, Place to) {
                 send(AC_EVENT, CTEMaster::EffectCutCopyPasteSwap, what, from.me, from.number, to.me, to.number);
             };
             const Place here{recalled().GetAddress().cd, static_cast<u8>(effectNow())};
-            switch (static_cast<int>(wanted)) {
+            switch (wanted) {
             case RENAME:
                 if (CYMMOMenu* const page = CYMenuHome::GetInstance()->GetPage())
                     page->Type(text({}, "", "Enter new effect name", master(CTEMaster::EffectName, here.number))

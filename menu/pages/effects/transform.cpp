@@ -164,8 +164,8 @@ constexpr CYMPopupElement s_popupApplyTo[]{
 constexpr Behaviour choosesAxis{
     .show = [](Look& look, const Control&) { look.value = s_axis, look.text = s_popupApplyTo[s_axis].text; },
     .choose =
-        [](const Control&, double axis) {
-            s_axis = static_cast<int>(axis);
+        [](const Control&, int axis) {
+            s_axis = axis;
             if (const TDelegation moved = position(); moved.IsValid())
                 delegatePositioner(moved);
         },

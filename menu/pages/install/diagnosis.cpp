@@ -53,8 +53,8 @@ std::vector<Line> lines()
 constexpr Behaviour selects{
     .show = [](Look& look, const Control&) { look.value = static_cast<int>(selectedDevice().ipAddr); },
     .choose =
-        [](const Control&, double device) {
-            selected = static_cast<u32>(static_cast<int>(device));
+        [](const Control&, int device) {
+            selected = static_cast<u32>(device);
             forgetErrors();
         },
 };

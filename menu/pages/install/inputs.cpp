@@ -40,8 +40,7 @@ constexpr CYMPopupElement s_popupKCReset[]{
     {"Modify", "", 0, MODIFY}, {"All to\nWhite", "", 0, ALL_TO_WHITE}, {"All to\nDefault", "", 0, ALL_TO_DEFAULT}, {},
 };
 // clang-format on
-constexpr Behaviour modifiesKeyInputs{.choose = [](const Control&, double chosen) {
-    const int what = static_cast<int>(chosen);
+constexpr Behaviour modifiesKeyInputs{.choose = [](const Control&, int what) {
     if (what == MODIFY)
         selectKeyInput();
     else

@@ -29,7 +29,7 @@ int machine = 0;
 
 constexpr Behaviour selectsMachine{
     .show = [](Look& table, const Control&) { table.value = machine; },
-    .choose = [](const Control&, double row) { machine = static_cast<int>(row); },
+    .choose = [](const Control&, int row) { machine = row; },
 };
 
 const CExtPBus* pbus() { return dynamic_cast<const CExtPBus*>(CYMParameter(bus(CExtPBus::Trigger)).GetObject()); }
@@ -56,9 +56,9 @@ constexpr Behaviour trigger{
             cell.value = object ? object->record<Record>().references[machine][control.line] : -1;
         },
     .choose =
-        [](const Control& control, double reference) {
+        [](const Control& control, int reference) {
             const std::array<u8, 3> data{static_cast<u8>(machine), static_cast<u8>(control.line),
-                                         static_cast<u8>(static_cast<int>(reference))};
+                                         static_cast<u8>(reference)};
             CYMParameter(control.parm).Send(AC_SET_ABSOLUTE, CExtPBus::Trigger, data);
         },
 };

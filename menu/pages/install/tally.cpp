@@ -109,9 +109,9 @@ constexpr CYMPopupElement s_popupCopyReset[]{
 // clang-format on
 
 template <class Way>
-void change(const Control&, double number)
+void change(const Control&, int number)
 {
-    const auto [kind, colour, from] = s_changes[static_cast<int>(number)];
+    const auto [kind, colour, from] = s_changes[number];
     const CYMParameter first({MOT_MFENV, Way::assign});
     if (!first)
         return;

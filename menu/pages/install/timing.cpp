@@ -45,8 +45,7 @@ constexpr Behaviour standard{
                 look.text = "SD Auto\nDetect";
         },
     .choose =
-        [](const Control& control, double chosen) {
-            const int value = static_cast<int>(chosen);
+        [](const Control& control, int value) {
             if (value == AUTOMATIC_SD || value == AUTOMATIC_HD)
                 CYMParameter(mainframe(Environment::AutoStandardPreselectIsHD)).SetBoolValue(value == AUTOMATIC_HD);
             CYMParameter(control.parm).SetIntValue(value == AUTOMATIC_SD ? 0 : value);
@@ -81,10 +80,10 @@ constexpr Behaviour reference{
             look.value = ANALOG;
         },
     .choose =
-        [](const Control& control, double input) {
+        [](const Control& control, int input) {
             CYMParameter(mainframe(select)).SetIntValue(input == ANALOG ? FROM_SOCKET : FROM_INPUT);
             if (input != ANALOG)
-                CYMParameter(control.parm).SetIntValue(static_cast<int>(input));
+                CYMParameter(control.parm).SetIntValue(input);
         },
 };
 

@@ -48,8 +48,7 @@ constexpr Lines clipLines{
 constexpr Behaviour chooses{
     .show = [](Look& table, const Control&) { table.value = chosenRow(); },
     .choose =
-        [](const Control&, double line) {
-            const int row = static_cast<int>(line);
+        [](const Control&, int row) {
             if (row >= 0 && row < static_cast<int>(clips().size()))
                 chosen = {playerNow()->GetCmdDestObj(), clips()[row].name, row};
         },

@@ -43,7 +43,7 @@ constexpr Lines lines{
 };
 constexpr Behaviour selects{
     .show = [](Look& table, const Control&) { table.value = line; },
-    .choose = [](const Control&, double chosen) { line = static_cast<int>(chosen); },
+    .choose = [](const Control&, int chosen) { line = chosen; },
 };
 
 constexpr Behaviour numbers{.show = [](Look& cell, const Control& control) {

@@ -53,7 +53,7 @@ std::string clipsNow()
 
 // --- motion ----------------------------------------------------------------------------------------------------------
 
-constexpr Behaviour moves{.show = whileConnected.show, .choose = chooseForPlayers};
+constexpr Behaviour moves{.show = whileConnected.show, .choose = chooseForPlayers, .type = chooseForPlayers};
 
 constexpr Behaviour asksFirst{
     .show =
@@ -102,8 +102,8 @@ constexpr CYMPopupElement s_popupModify[]{
 constexpr Behaviour modifies{
     .show = whileConnected.show,
     .choose =
-        [](const Control&, double chosen) {
-            switch (static_cast<Modification>(static_cast<int>(chosen))) {
+        [](const Control&, int chosen) {
+            switch (static_cast<Modification>(chosen)) {
             case GO_TO_TIME:
                 return askWhereToGo();
             case SET_IN:

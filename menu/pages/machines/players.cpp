@@ -65,8 +65,6 @@ std::array<u8, 6> playersTogether()
 
 void sendToPlayers(const CYMCommand& command) { command.SendToGang(FIRST, gangNow(), TO_MAINFRAME_AND_MACRO); }
 
-void chooseForPlayers(const Control& control, double value) { chooseTogether(playersTogether(), control, value); }
-
 CYMMPDelegateButton::CYMMPDelegateButton(const Control& newControl, CYMMOMenu& newPage)
     : GangButton(newControl, newPage, s_gangUse)
 {

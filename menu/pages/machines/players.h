@@ -20,7 +20,7 @@ std::array<u8, 6> playersTogether();
 void sendToPlayers(const CYMCommand& command);
 inline CYMCommand toPlayer(u8 kw) { return {AC_SET_ABSOLUTE, CYMParameter(player(kw)).GetAddress(), kw}; }
 // Of any row that changes a value of a player.
-void chooseForPlayers(const Control& control, double value);
+void chooseForPlayers(const Control& control, auto value) { chooseTogether(playersTogether(), control, value); }
 
 // Chooses the player that is shown, and which ones run together with it.
 class CYMMPDelegateButton : public GangButton {

@@ -74,7 +74,7 @@ constexpr Behaviour turnsTo{
                     popup.withheld.push_back(each->value);
             }
         },
-    .choose = [](const Control&, double section) { s_section = static_cast<u8>(section); },
+    .choose = [](const Control&, int section) { s_section = static_cast<u8>(section); },
 };
 
 // Whoever enables a section sees what belongs to it.

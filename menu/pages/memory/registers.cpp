@@ -53,8 +53,8 @@ constexpr Lines registers{
 constexpr Behaviour chooses{
     .show = [](Look& table, const Control&) { table.value = registerNow(); },
     .choose =
-        [](const Control&, double number) {
-            chosen.touch(static_cast<int>(number));
+        [](const Control&, int number) {
+            chosen.touch(number);
             if (!isEdited() && registerNow() != presetNow())
                 preselect(registerNow());
         },
@@ -162,7 +162,7 @@ constexpr CYMPopupElement s_popupEndEdit[]{
     {},
 };
 constexpr Behaviour endsEdit{
-    .choose = [](const Control&, double how) { operation().SetIntValue(static_cast<int>(how)); },
+    .choose = [](const Control&, int how) { operation().SetIntValue(how); },
 };
 
 constexpr Behaviour protects{
@@ -233,8 +233,8 @@ constexpr Behaviour modifies{
                 popup.withheld.push_back(PASTE);
         },
     .choose =
-        [](const Control&, double wanted) {
-            const int number = registerNow(), change = static_cast<int>(wanted);
+        [](const Control&, int change) {
+            const int number = registerNow();
             switch (change) {
             case RENAME_SHORT:
                 return rename(SHORT);

@@ -89,9 +89,8 @@ int selectedStep()
 constexpr Behaviour movesCursor{
     .show = [](Look& table, const Control&) { table.value = selectedStep(); },
     .choose =
-        [](const Control&, double step) {
+        [](const Control&, int index) {
             const CMemo* const memory = memoryNow();
-            const auto index = static_cast<int>(step);
             const u8 mode = memory ? memory->record<TMemoState>().operationMode : u8{CMemo::CUT};
             if ((mode == CMemo::STOP || mode == CMemo::EDIT) && index != selectedStep())
                 tellMemory(AC_SET_ABSOLUTE, CMemo::CursorIndex, index, index >> 8);

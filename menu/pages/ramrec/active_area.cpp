@@ -31,7 +31,7 @@ void placePicture()
 constexpr Behaviour placesPictureOf{
     .show = [](Look& popup, const Control& control) { showWorkedOn(popup, control, Last::RECORDER_CHANNEL); },
     .choose =
-        [](const Control&, double chosen) {
+        [](const Control&, int chosen) {
             delegate(Last::RECORDER_CHANNEL, static_cast<u8>(chosen));
             placePicture();
         },

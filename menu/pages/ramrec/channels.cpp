@@ -73,13 +73,14 @@ void sendToGang(const CYMCommand& command)
     command.SendToGang(FIRST, GetGang(), TO_MAINFRAME_AND_MACRO);
 }
 
-const Behaviour toWholeGang{
-    .choose = [](const Control& control, double value) { chooseTogether(turnedTogether(), control, value); },
-};
-const Behaviour toGang{.choose = [](const Control& control, double value) {
+static void chooseForWholeGang(const Control& control, auto value) { chooseTogether(turnedTogether(), control, value); }
+static void chooseForGang(const Control& control, auto value)
+{
     CheckGang();
-    chooseTogether(turnedTogether(), control, value);
-}};
+    chooseForWholeGang(control, value);
+}
+const Behaviour toWholeGang{.choose = chooseForWholeGang};
+const Behaviour toGang{.choose = chooseForGang, .type = chooseForGang};
 
 // --- buttons ---------------------------------------------------------------------------------------------------------
 
@@ -157,7 +158,7 @@ const Behaviour switchesPairMode{
             button.pressed = mode.GetIntValue() == VIDEO_AND_KEY;
         },
     .choose =
-        [](const Control&, double) {
+        [](const Control&, int) {
             const CYMParameter mode(pairMode(recorderChannel().co));
             workOn(Last::RECORDER_CHANNEL, recorderChannel().co);  // who parts a pair goes on with the one that led it
             mode.SetIntValue(mode.GetIntValue() == VIDEO_AND_KEY ? VIDEO : VIDEO_AND_KEY);

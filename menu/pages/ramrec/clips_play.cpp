@@ -70,7 +70,7 @@ constexpr CYMPopupElement s_popupMuteGroups[]{
 
 constexpr Behaviour notOnTape{
     .show = [](Look& setting, const Control&) { setting.disabled |= modeNow() == VTR; },
-    .choose = [](const Control& control, double time) { toGang.choose(control, time); },
+    .type = [](const Control& control, double time) { toGang.type(control, time); },
 };
 constexpr Page s_settings{.controls = {
     number({}, "Go to time code", channel(Goto)).as(toGang),

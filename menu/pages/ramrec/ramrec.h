@@ -107,7 +107,7 @@ ZafEventType askToOverwrite();
 template <const Images& images>
 inline constexpr Behaviour selects{
     .show = [](Look& table, const Control&) { table.value = selected(images); },
-    .choose = [](const Control&, double number) { select(images, static_cast<int>(number)); },
+    .choose = [](const Control&, int number) { select(images, number); },
 };
 // Of the page, whatever is loaded meanwhile: .about = selectedOne<clips>.
 template <const Images& images>
@@ -188,10 +188,10 @@ private:
 };
 // Of a number that shows where the channel is: sets a mark there, or wherever the operator wants.
 template <u8 kw>
-inline constexpr Behaviour setsMark{.choose = [](const Control& control, double time) {
+inline constexpr Behaviour setsMark{.type = [](const Control& control, double time) {
     Control mark = control;
     mark.parm.kw = kw;
-    toGang.choose(mark, time);
+    toGang.type(mark, time);
 }};
 
 // Chooses the channel, or both of a pair that isn't in the mode VIDEO.

@@ -70,7 +70,7 @@ constexpr Behaviour opensBank{
                     popup.marked.push_back(bank);
             popup.lit = std::ranges::count(popup.marked, popup.value) > 0;
         },
-    .choose = [](const Control&, double bank) { s_first = static_cast<int>(bank) * IN_BANK + s_first % IN_BANK; },
+    .choose = [](const Control&, int bank) { s_first = bank * IN_BANK + s_first % IN_BANK; },
 };
 
 // clang-format off

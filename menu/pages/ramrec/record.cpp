@@ -26,7 +26,7 @@ constexpr CYMPopupElement s_popupTrim[]{
     {},
 };
 constexpr Behaviour trimsOuter{.press = [](const Control&) { trim(TAPE_TRIM_OUTER); }};
-constexpr Behaviour trims{.choose = [](const Control&, double what) { trim(static_cast<int>(what)); }};
+constexpr Behaviour trims{.choose = [](const Control&, int what) { trim(what); }};
 
 // --- what can be changed ---
 
@@ -63,7 +63,7 @@ constexpr Behaviour choosesClip{
             button.text = "Record\nID";
             button.disabled |= std::popcount(GetGang()) > 1;
         },
-    .choose =
+    .type =
         [](const Control& control, double number) {
             if (number >= 0 && number < clips.count())
                 CYMParameter(control.parm).SetIntValue(clips.id(static_cast<int>(number)));

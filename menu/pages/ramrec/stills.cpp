@@ -20,8 +20,7 @@ constexpr Behaviour setsMode{
             popup.value = modeNow();
             popup.text = s_popupVideoKeyMode[popup.value].text;
         },
-    .choose = [](const Control&,
-                 double mode) { CYMParameter(pairMode(recorderChannel().co)).SetIntValue(static_cast<int>(mode)); },
+    .choose = [](const Control&, int mode) { CYMParameter(pairMode(recorderChannel().co)).SetIntValue(mode); },
 };
 
 // Also over a still that is there. A key alone needs one that it belongs to.

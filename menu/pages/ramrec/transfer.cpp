@@ -71,7 +71,7 @@ constexpr Behaviour selectsFile{
             const ServerFile* const file = selectedFile(images);
             table.value = file ? file->line : -1;
         },
-    .choose = [](const Control&, double line) { s_selected[images.areStills] = static_cast<int>(line); },
+    .choose = [](const Control&, int line) { s_selected[images.areStills] = line; },
 };
 
 // Lines have different numbers, whether they stand for clips or stills.
@@ -148,7 +148,7 @@ ChosenImage s_leaving[2]{ChosenImage(clips), ChosenImage(stills)};
 template <const Images& images>
 constexpr Behaviour selectsImage{
     .show = [](Look& table, const Control&) { table.value = s_leaving[images.areStills].number(); },
-    .choose = [](const Control&, double number) { s_leaving[images.areStills].choose(static_cast<int>(number)); },
+    .choose = [](const Control&, int number) { s_leaving[images.areStills].choose(number); },
 };
 
 // --- one transfer ----------------------------------------------------------------------------------------------------
@@ -338,7 +338,7 @@ constexpr Behaviour sorts{
             popup.value = serverFiles::sortMode();
             popup.text = s_popupSortBy[popup.value].text;
         },
-    .choose = [](const Control&, double mode) { serverFiles::sortBy(static_cast<ESortMode>(static_cast<int>(mode))); },
+    .choose = [](const Control&, int mode) { serverFiles::sortBy(static_cast<ESortMode>(mode)); },
 };
 
 constexpr Parm copied(CMpControlPanel::Kw kw) { return {MOT_CPOPERAT, kw}; }

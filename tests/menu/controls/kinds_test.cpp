@@ -49,7 +49,7 @@ constexpr Lines CLIPS{[] { return static_cast<int>(clips.size()); },
 constexpr Behaviour name{.show = [](Look& cell, const Control& control) { cell.text = nameOf(control.line); }};
 constexpr Behaviour loads{
     .show = [](Look& look, const Control&) { look.value = 5; },
-    .choose = [](const Control&, double clip) { loaded += nameOf(static_cast<int>(clip)); },
+    .choose = [](const Control&, int clip) { loaded += nameOf(clip); },
 };
 constexpr Behaviour plays{.press = [](const Control& control) { played += nameOf(control.line); }};
 const Page CHANGING{

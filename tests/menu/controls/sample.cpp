@@ -27,8 +27,8 @@ int clip = 0;
 constexpr Behaviour choosesInput{
     .show = [](Look& list, const Control&) { list.value = clip; },
     .choose =
-        [](const Control&, double line) {
-            clip = static_cast<int>(line);
+        [](const Control&, int line) {
+            clip = line;
             workOn(Last::INPUT, static_cast<u8>(2 + clip % 8));
         },
 };
