@@ -170,7 +170,7 @@ void drive(const CTransi& transition, u8 kw)
 
 // --- the aux section turns to the M/E whose signal one of its buses has got ------------------------------------------
 
-void drive(const CVideoObject& bus, u8 kw) { followSource(bus.GetCmdDestObj(), kw); }
+void drive(const CVideoObject& bus, u8 kw) { followSignalME(bus.GetCmdDestObj(), kw); }
 
 // --- keyers ----------------------------------------------------------------------------------------------------------
 
@@ -187,7 +187,7 @@ void drive(const CKey& keyer, u8 kw)
         followMatteType(address, kw);
     if (kw == 0 || kw == CKey::KeyMode)
         followKeyMode(address);
-    followSource(address, kw);
+    followSignalME(address, kw);
 
     // The on-air lamps tell whether it uses its key signal: a pattern or a mask filled with a colour does without.
     const TKey& key = keyer.record<TKey>();
@@ -215,7 +215,7 @@ void drive(const CMpMontProc& processor, u8 kw)
 {
     if (kw == 0 || kw == CMpMontProc::ColGenFloat)
         followMatteType(processor.GetCmdDestObj(), kw);
-    followSource(processor.GetCmdDestObj(), kw);
+    followSignalME(processor.GetCmdDestObj(), kw);
 }
 
 // --- the tricks of the wipe section turn to the pattern or effect that is chosen -------------------------------------

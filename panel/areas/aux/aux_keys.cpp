@@ -285,7 +285,7 @@ void CAUXGroup::chooseSignalME(u8 me)
     panelState().chosen.auxDVEDelegation = me;
 }
 
-void CAUXGroup::followSource(TCmdDestObj object, u8 kw)
+void CAUXGroup::followSignalME(TCmdDestObj object, u8 kw)
 {
     for (int bus = AUX_1; bus < MENU_1; ++bus) {
         const Bus one = busAt(bus);
@@ -298,10 +298,10 @@ void CAUXGroup::followSource(TCmdDestObj object, u8 kw)
     }
 }
 
-void followSource(TCmdDestObj object, u8 kw)
+void followSignalME(TCmdDestObj object, u8 kw)
 {
     if (CAUXGroup* const section = CAUXGroup::GetInstance())
-        section->followSource(object, kw);
+        section->followSignalME(object, kw);
 }
 
 // --- which bus -------------------------------------------------------------------------------------------------------

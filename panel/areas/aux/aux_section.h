@@ -96,7 +96,7 @@ public:
     u8 signalME() const;  // whose signals the keys stand for
     bool hasSignalME() const;
     void chooseSignalME(u8 me);
-    void followSource(TCmdDestObj object, u8 kw);
+    void followSignalME(TCmdDestObj object, u8 kw);
 
     // --- memory keys ---
 
@@ -124,7 +124,7 @@ private:
 TVideoInputNumber sourceOf(const CXBarGroup::Bus& bus);  // the first one
 
 // The object has told the source of a bus. A signal brings its M/E along, and an M/E that was chosen before is over.
-void followSource(TCmdDestObj object, u8 kw);
+void followSignalME(TCmdDestObj object, u8 kw);
 
 // --- for the rows of tables: the memory keys -------------------------------------------------------------------------
 

@@ -312,7 +312,7 @@ void EffectEntry::goOn(int)
 {
     if (master().editing().tapeMotion == CTEMaster::PAUSE && !isOther())
         return set(Kw::TapeMotion, u8{CTEMaster::PLAY});
-    if (isAmericanized())
+    if (isAmericanizedMemory())
         return recall(0);
     go(RECALL);
     takeShown(0);  // also when no other one is used
@@ -366,7 +366,7 @@ void EffectEntry::beginEdit(int)
 
 void EffectEntry::leaveEdit(int)
 {
-    if (!isAmericanized() || panelState().personal->askEditModeLeaveAMM != 0)
+    if (!isAmericanizedMemory() || panelState().personal->askEditModeLeaveAMM != 0)
         return;
     endEdit(0);
     go(IDLE);
@@ -494,7 +494,7 @@ std::string EffectEntry::line(int number) const
         return number == 0 ? printed(question, shown()) : now == STORING ? "" : nameOf(shown(), WHOLE);
     }
     if (now == LEAVE_EDIT)
-        return number == 0 ? "Enter to save or" : isAmericanized() ? "Undo to discard" : "Clear to discard";
+        return number == 0 ? "Enter to save or" : isAmericanizedMemory() ? "Undo to discard" : "Clear to discard";
     if (number == 0) {
         const u8 effect = isBankMode && !isEditing() && now != RECALL ? shown() : current();
         return printed("EFF%c%02d ", isBankMode && now != RECALL ? 'B' : ' ', effect) + nameOf(effect, SHORT);
@@ -558,8 +558,8 @@ Lamp isCopying(const Pad& pad, const Place&)
 }
 
 // Only one of the two layouts has these keys.
-const char* copyName(const Place&) { return isAmericanized() ? "COPY" : ""; }
-const char* shiftName(const Place&) { return isAmericanized() ? "SHIFT" : ""; }
+const char* copyName(const Place&) { return isAmericanizedMemory() ? "COPY" : ""; }
+const char* shiftName(const Place&) { return isAmericanizedMemory() ? "SHIFT" : ""; }
 
 const TEffectEditing* editingOf(const Pad& pad)
 {

@@ -74,7 +74,10 @@ static void cut(RegisterEntry& entry, const Touch& touch)
     entry.press(static_cast<Entry::Key>(touch.argument), touch.argument == Entry::AUTO);
 }
 
-static void pressUndo(RegisterEntry& entry, const Touch&) { entry.press(isAmericanized() ? Entry::COPY : Entry::UNDO); }
+static void pressUndo(RegisterEntry& entry, const Touch&)
+{
+    entry.press(isAmericanizedMemory() ? Entry::COPY : Entry::UNDO);
+}
 
 // Held on two rows that show different memories, Store copies the register and Edit the whole content. An operator who
 // does without it is asked on both rows.
@@ -219,15 +222,15 @@ static Lamp runs(const Place& place, bool isAuto)
 static Lamp cutLamp(const Place& place)
 {
     const TMemoState* const memory = memoryOf(place);
-    return !isAmericanized() ? runs(place, false) : Lamp(memory != nullptr && memory->effectDissolve != 0);
+    return !isAmericanizedMemory() ? runs(place, false) : Lamp(memory != nullptr && memory->effectDissolve != 0);
 }
 static Lamp autoLamp(const Place& place)
 {
-    return !isAmericanized() ? runs(place, true) : Lamp(entryOf(place) != nullptr && entryOf(place)->isShifted());
+    return !isAmericanizedMemory() ? runs(place, true) : Lamp(entryOf(place) != nullptr && entryOf(place)->isShifted());
 }
 static Lamp runLamp(const Place& place)
 {
-    return !isAmericanized() ? Dark : std::max(runs(place, false), runs(place, true));
+    return !isAmericanizedMemory() ? Dark : std::max(runs(place, false), runs(place, true));
 }
 
 static Lamp isIncluded(const Place& place)
@@ -256,9 +259,9 @@ static const char* relocateName(const Pad& keypad, const Place&)
 {
     return key_functions::at(relocateFunction(keypad)).name;
 }
-static const char* undoName(const Place&) { return isAmericanized() ? "COPY" : "UNDO"; }
-static const char* cutName(const Place&) { return isAmericanized() ? "DISS" : "CUT"; }
-static const char* autoName(const Place&) { return isAmericanized() ? "SHIFT" : "AUTO"; }
+static const char* undoName(const Place&) { return isAmericanizedMemory() ? "COPY" : "UNDO"; }
+static const char* cutName(const Place&) { return isAmericanizedMemory() ? "DISS" : "CUT"; }
+static const char* autoName(const Place&) { return isAmericanizedMemory() ? "SHIFT" : "AUTO"; }
 
 // --- the mode ------------------------------------------------------------------------------------------------------
 

@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-inline bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedTMem(); }
+inline bool isAmericanizedMemory() { return CSystem::GetInstance()->IsAmericanizedTMem(); }
 enum class Layout : u8 { both, standard, americanized };
 
 template <class Entry>
@@ -26,7 +26,7 @@ template <class Entry, std::size_t count>
 const KeypadStep<Entry>* stepFor(const KeypadStep<Entry> (&steps)[count], const Entry& entry, typename Entry::Key key,
                                  typename Entry::State state)
 {
-    const Layout layout = isAmericanized() ? Layout::americanized : Layout::standard;
+    const Layout layout = isAmericanizedMemory() ? Layout::americanized : Layout::standard;
     const auto found = std::ranges::find_if(steps, [&](const KeypadStep<Entry>& step) {
         return step.key == key && (step.states >> state & 1) != 0 &&
                (step.layout == Layout::both || step.layout == layout) && (step.when == nullptr || (entry.*step.when)());

@@ -123,7 +123,8 @@ void RegisterEntry::press(Key key, int number)
     }
     if (isShift && (key == STORE || key == CUT))
         return key == STORE ? protect() : toggleEffectDissolve();
-    if (before == MEMORY_SPACE && (key != AUTO || !isAmericanized()))  // any key but a shift ends what is only shown
+    const bool isShiftKey = key == AUTO && isAmericanizedMemory();
+    if (before == MEMORY_SPACE && !isShiftKey)  // any other key ends what is only shown
         return go(IDLE);
     if (const auto* const step = stepFor(STEPS, *this, key, before); step != nullptr) {
         if (step->next != SAME)
@@ -299,7 +300,7 @@ void RegisterEntry::typeNumber(int digit)
     if (isBankMode) {
         beginNumber();
         index = static_cast<u8>(index / 10 * 10 + digit);
-    } else if (isStopped() || isAmericanized()) {
+    } else if (isStopped() || isAmericanizedMemory()) {
         index = static_cast<u8>((digitsLeft != 0 ? index % 10 * 10 : 0) + digit);
         digitsLeft ^= 1;
         isNumberTyped = true;
@@ -328,7 +329,7 @@ void RegisterEntry::typeAndSelect(int digit)
 // In a bank, one digit of the americanized layout is enough to store.
 void RegisterEntry::typeToStore(int digit)
 {
-    if (!isBankMode || !isAmericanized())
+    if (!isBankMode || !isAmericanizedMemory())
         return typeAndSelect(digit);
     index = static_cast<u8>(isShift ? digit * 10 + index % 10 : index / 10 * 10 + digit);
     if (!isShift)
@@ -355,7 +356,7 @@ bool RegisterEntry::addProgram()
 // The next register of a type, or of any but the empty one. In a bank of the standard layout only its ten count.
 int RegisterEntry::find(int from, int type) const
 {
-    const bool isInBank = isBankMode && !isAmericanized();
+    const bool isInBank = isBankMode && !isAmericanizedMemory();
     const int count = isInBank ? 10 : REGISTERS, first = isInBank ? index / 10 * 10 : 0;
     for (int i = 1; i <= count; ++i) {
         const int candidate = first + ((from - first + i) % count + count) % count;
@@ -434,7 +435,7 @@ void RegisterEntry::takeRegister(int)
         return goOnWith();
     if (!isStopped())
         return;
-    if (isAmericanized()) {
+    if (isAmericanizedMemory()) {
         if (addProgram())
             recall();
         return;
@@ -448,7 +449,7 @@ void RegisterEntry::takeRegister(int)
 void RegisterEntry::goOnWith()
 {
     const bool isSame = now().pgmRegisterIndex == index;
-    if (!isAmericanized() || (isSame && !isShift))
+    if (!isAmericanizedMemory() || (isSame && !isShift))
         return goOn();
     if (isSame)
         return operate(CMemo::AUTO);
@@ -490,7 +491,7 @@ bool RegisterEntry::mayAsk() const
 {
     const u8 mode = now().operationMode;
     return mode == CMemo::STOP || mode == CMemo::EDIT || mode == CMemo::ATL ||
-           (isAmericanized() && (mode == CMemo::CUT || mode == CMemo::AUTO));
+           (isAmericanizedMemory() && (mode == CMemo::CUT || mode == CMemo::AUTO));
 }
 
 void RegisterEntry::undo(int)
@@ -546,7 +547,7 @@ void RegisterEntry::cut(int isAuto)
         select();
     go(IDLE);
     if (state.waitStatus != 0 && state.waitForWhat != PAUSED && isAuto == 0 && memory().isRunning()) {
-        if (!isAmericanized() || !isOther)
+        if (!isAmericanizedMemory() || !isOther)
             return goOn();
         operate(CMemo::STOP);
         select();
@@ -563,7 +564,7 @@ void RegisterEntry::cut(int isAuto)
     }
     if (mode != CMemo::STOP && mode != CMemo::EDIT)
         return operate(CMemo::STOP);
-    const bool isAgain = isAmericanized() && state.autoRun == 0 && !isOther;
+    const bool isAgain = isAmericanizedMemory() && state.autoRun == 0 && !isOther;
     operate(isAuto != 0 ? u8{CMemo::AUTO} : isAgain ? AGAIN : u8{CMemo::CUT});
 }
 

@@ -41,7 +41,7 @@ void RegisterEntry::editStep(int digit)
 {
     isUsed = true;
     const Function& function = FUNCTIONS[digit];
-    (this->*(isShift ? function.shifted : function.plain[isAmericanized()]))();
+    (this->*(isShift ? function.shifted : function.plain[isAmericanizedMemory()]))();
 }
 
 // --- into the sequence and out of it -------------------------------------------------------------------------------
@@ -120,7 +120,9 @@ void RegisterEntry::toLast()
 int RegisterEntry::transition() const
 {
     const u8 type = memory().stepAt(cursor()).seqObjType;
-    const int found = isTransition(type) ? cursor() : isKeyframe(type) ? cursor() + (isAmericanized() ? 1 : -1) : -1;
+    const int found = isTransition(type) ? cursor()
+                      : isKeyframe(type) ? cursor() + (isAmericanizedMemory() ? 1 : -1)
+                                         : -1;
     return isTransition(memory().stepAt(found).seqObjType) ? found : -1;
 }
 
@@ -182,7 +184,7 @@ void RegisterEntry::clearStep(int)
 void RegisterEntry::changeStep()
 {
     const TSequenceObjectTriggerCmdName& step = memory().stepAt(cursor());
-    if (clipboard != NO_CLIPBOARD && !isAmericanized() && isBeforeEnd())
+    if (clipboard != NO_CLIPBOARD && !isAmericanizedMemory() && isBeforeEnd())
         return tellStep(NOWHERE, COPY_STEP, clipboard);
     switch (step.seqObjType) {
     case LOOP_BEGIN:
