@@ -274,12 +274,14 @@ int CControlpanelState::keyerOf(u8 me, int row) const
 // M/E as long as a key stands for that.
 void CControlpanelState::chooseKeyer(u8 me, int keyer)
 {
+    if (!isInUse(keyer))
+        return;
     const u8 own = static_cast<u8>(keyer / KEYERS_OF_ME);
     const bool isLed = hasMenuPanel() && keyer % KEYERS_OF_ME < KEYERS_INSIDE && mayShow(MENU_PANEL, own);
     const u8 home = !isLed && levelOf(keyer, me, 0) >= 0 ? me : own;
     const Keyers keyers = keyersOf(home);
     if (!IsKeyPPDelShiftable())
-        keyers.level = keyer % KEYERS_OF_ME >= KEYERS_INSIDE;
+        keyers.level = own != home || keyer % KEYERS_OF_ME >= KEYERS_INSIDE;
     else if (const int level = levelOf(keyer, home, keyers.level != 0); level >= 0)
         keyers.level = static_cast<u8>(level);
     keyers.shown() = static_cast<u8>(keyer);

@@ -46,7 +46,7 @@ public:
     // row may also work on a keyer outside or of another M/E; other rows and the pages stay with the last one inside.
     // While the chosen one is out of use, it is the first. -1: the row shows no M/E.
     int keyerOf(u8 me, int row = 0) const;
-    void chooseKeyer(u8 me, int keyer);  // by the keys or the page that work on this M/E
+    void chooseKeyer(u8 me, int keyer);  // by the keys or the page that work on this M/E, if the keyer is in use
     // Who works on what stands in for another object has chosen it.
     void chooseWhatStandsIn(TCmdDestObj object);
     unsigned choices = 0;  // that were made here, counted
@@ -88,7 +88,7 @@ private:
     void beginAnew();
 
     // The keyers that an M/E was left with. Where the first row's keys have two levels, each remembers its own; on other
-    // panels the second one is for the keyers outside.
+    // panels the second one is for the keyers outside and those of other M/Es.
     struct Keyers {
         u8 &level, &first, &second;
         u8& shown() const { return level != 0 ? second : first; }

@@ -59,6 +59,15 @@ TEST_F(PanelTest, KnowsWhatKeyDelegationButtonsStandFor)
         environment.dskDelegation[3] = 7;
         EXPECT_EQ(target(0, CD_ME3, 3), is(0, 0x26, 10));
         EXPECT_EQ(target(1, CD_ME3, 3), is(3, 0x23, 6));
+
+        // Only the first row has keys for keyers of other M/Es.
+        environment.keyDelPPShiftable = 0;
+        environment.dskDelegation[0] = 9;
+        constexpr int PP_KEYER_2 = 1, ME1_KEYER_2 = KEYERS_OF_ME + 1;
+        for (const int keyer : {PP_KEYER_2, ME1_KEYER_2})
+            panelState().chooseKeyer(CD_PP, keyer);
+        EXPECT_EQ(std::pair(panelState().keyerOf(CD_PP), panelState().keyerOf(CD_PP, 1)),
+                  std::pair(ME1_KEYER_2, PP_KEYER_2));
     });
 }
 

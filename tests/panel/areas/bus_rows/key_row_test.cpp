@@ -415,8 +415,8 @@ protected:
 
 TEST_F(KeysOfTheKeyRow, ChooseWhatItServes)
 {
-    constexpr Address KEYER_2 = 0xB1, AUX_2 = 0xB6, RECORDER_3 = 0xAD, PAGE = 0xBF, UTILITY = 0xB4;
-    work([&](peer::Mainframe&) {
+    constexpr Address KEYER_2 = 0xB1, KEYER_4 = 0xB3, AUX_2 = 0xB6, RECORDER_3 = 0xAD, PAGE = 0xBF, UTILITY = 0xB4;
+    work([&](peer::Mainframe& mainframe) {
         const auto shows = [](Address key, const char* name) {
             press(key);
             look();
@@ -433,6 +433,11 @@ TEST_F(KeysOfTheKeyRow, ChooseWhatItServes)
         shows(UTILITY, "PPU1");
         shows(KEYER_2, "DSK2");
         EXPECT_FALSE(isLit(AUX_2) || isLit(PAGE) || isLit(UTILITY));
+        mainframe.set({CD_PP, CTransi::INSTANCE}, CTransi::Key4NonReturn, u8{0});
+        look();
+        press(KEYER_4);
+        look();
+        EXPECT_EQ(nameOfUse(), "DSK2") << "a keyer that is out of use led to the first one";
     });
 }
 
