@@ -119,7 +119,8 @@ std::span<const PanelField> panelFields()
         {AT(T, norvexYMPDelegation), 4, "norvexYMPDelegation"},
         {AT(T, xBarKeyMaKEDelegation), 255, "xbarKeyMaKEDelegationPP|xbarKeyMaKEDelegationME1|xbarKeyMaKEDelegationME2|"
                                             "xbarKeyMaKEDelegationME3"},
-        {AT(T, maKEMemoPauseMode), 1, "maKEMemoPauseMode"}, {AT(T, halfMEKeyDelegation), LAST_KEYER, "KeyMEhDelegationLvl1|KeyMEhDelegationLvl2"},
+        {AT(T, maKEMemoPauseMode), 1, "maKEMemoPauseMode"},
+        {AT(T, halfMEKeyDelegation), LAST_KEYER, "KeyMEhDelegationLvl1|KeyMEhDelegationLvl2"},
         {AT(T, gangModeLow), 0xFFFFFFFF, "gangModeLo b1|gangModeLo b2|gangModeLo b3|gangModeLo b4"},
         {AT(T, reserved1), 255, "reserved"}, {AT(T, lastWipe), 255, "ymenuLastWipe"},
         {AT(T, reserved2), 255, "reserved"}, {AT(T, lastColBGD), 255, "ymenuLastColBGD"},

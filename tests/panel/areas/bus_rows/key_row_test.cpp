@@ -135,8 +135,6 @@ TEST_P(KeyRow, IsLedToAnObject)
 TEST_P(KeyRow, ServesTheKeyerThatStandsInForTheChosenOne)
 {
     work([&](peer::Mainframe& mainframe) {
-        if (isNorvexPanel())
-            return;  // there the row remembers a keyer of its own
         constexpr TCmdDestObj CHOSEN{CD_PP, LAST_KEYER};
         constexpr TCmdDestObj TRANSITION{CD_PP, CTransi::INSTANCE};
         const auto served = [] { return section().worksOn(electronics::Kind::key, key(20)).address(); };
