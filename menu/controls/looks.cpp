@@ -7,8 +7,6 @@
 #include "menu/widgets/host.h"
 #include "menu/widgets/popup.h"
 
-#include <cmath>
-
 std::string titleOf(const Page& page)
 {
     return (page.base ? titleOf(*page.base) : "") + (page.titleNow ? page.titleNow() : page.title);

@@ -97,9 +97,11 @@ bool isOnMEh() { return workedOn(Last::ME) == CD_HALF_ME; }
 void workOn(Last kind, u8 object)
 {
     u8& place = placeOf(rowOf(kind));
-    if (const u8 me = panelState().shownME(MENU_PANEL); kind == Last::KEY)
+    if (kind == Last::KEY) {
+        const u8 me = panelState().shownME(MENU_PANEL);
         panelState().chooseKeyer(me, KEYERS_OF_ME * me + object - FIRST_KEYER);
-    if (kind != Last::KEY || place != 0)
+    }
+    if (kind != Last::KEY || place != 0)  // the panel keeps the keyer, unless the pages are locked to one
         place = object;
     ++panelState().choices;
 }

@@ -26,7 +26,7 @@ public:
 };
 
 // Events of buttons that concern no page by itself.
-inline constexpr ZafEventType YM_EVENT_GOTO_MENU = 10000;  // and the page's number, up to 26384
+inline constexpr ZafEventType YM_EVENT_GOTO_MENU = 10000;  // and the page's number
 inline constexpr ZafEventType YM_EVENT_LAST_MENU = 26384;
 inline constexpr ZafEventType YM_EVENT_CLOSE_POPUP = 26518;
 

@@ -20,14 +20,15 @@ constexpr u8 s_cascadeInputs[OUTPUTS][5]{
 bool hasOutput(int output) { return s_cascadeInputs[output][workedOn(Last::ME)] != NO_OUTPUT; }
 std::string nameOfOutput(int output)
 {
+    if (!hasOutput(output))
+        return "";
     // The half M/E's clean feed has the number of a preview of smaller switchers, and the name until it gets one.
     const std::string name = GetVideoInputName(s_cascadeInputs[output][workedOn(Last::ME)]);
     return isOnMEh() && name == "PPp2" ? "MEhB" : name;
 }
 
 constexpr Behaviour outputName{
-    .show = [](Look& label,
-               const Control& control) { label.text = hasOutput(control.number) ? nameOfOutput(control.number) : ""; },
+    .show = [](Look& label, const Control& control) { label.text = nameOfOutput(control.number); },
 };
 Choices outputs(const Control&)
 {

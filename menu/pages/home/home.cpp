@@ -412,10 +412,9 @@ void CYMenuHome::PanelChanged(u8 kw)
 void CYMenuHome::FollowDelegation()
 {
     const CAutoDelegation::MenuPage next = CAutoDelegation::GetAndResetYMenuDelegation();
-    const bool isME = next.cd <= CD_HALF_ME;
     if (next.cd == 0xFF || m_menuLock)
         return;
-    const u8 cd = isME ? u8{CD_PP} : next.cd;
+    const u8 cd = next.cd <= CD_HALF_ME ? u8{CD_PP} : next.cd;
     const auto isOfClass = [&](const Delegated& row) { return row.cd == cd; };
     const auto isMeant = [&](const Delegated& row) {
         return isOfClass(row) && row.first <= next.co && next.co <= row.last;
