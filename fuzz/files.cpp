@@ -2,7 +2,6 @@
 // same byte however it is cut, and no archive leaves its directory.
 
 #include "com/messages/command.h"
-#include "com/core/event_manager.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "com/files/application_archives.h"

@@ -4,7 +4,6 @@
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"
 #include "com/system/system.h"
-#include "panel/start/mixer.h"
 #include "panel/start/objects.h"
 #include "peers/mainframe/mainframe.h"
 #include "platform/kernel/host.h"

@@ -8,7 +8,6 @@
 #include "platform/io/file_set.h"
 #include "platform/io/listing.h"
 
-#include <climits>
 #include <strings.h>
 
 using board::settings;

@@ -4,7 +4,6 @@
 #include "platform/toolkit/display.h"
 
 #include <algorithm>
-#include <cstring>
 #include <utility>
 
 namespace {

@@ -3,7 +3,6 @@
 #include "platform/toolkit/application.h"
 #include "platform/toolkit/display.h"
 
-#include <cstring>
 #include <utility>
 
 namespace {
