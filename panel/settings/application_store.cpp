@@ -24,6 +24,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <optional>
 
 static constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS, SETTINGS = CAppSettings::ADDRESS,
                              STORE = CAppArchiveCPStoreSupport::ADDRESS;
@@ -139,7 +140,28 @@ void CAppArchiveCPStoreSupport::setBase(CVideoObjectMsg& msg, const Keyword&)
         base = directory;
 }
 
-static bool isApplication(const std::string& directory) { return io::exists(directory + "/devices.ini"); }
+// The list of the devices whose parts an application has.
+static std::string listPath(const std::string& application) { return application + "/devices.ini"; }
+static std::string listIn(const std::string& application)
+{
+    std::string devices;
+    io::readWhole(listPath(application).c_str(), devices);
+    return devices;
+}
+
+struct ListedPanel {
+    unsigned number = 0;  // of the directory with its part
+    char host[16]{};
+};
+static std::optional<ListedPanel> panelIn(const std::string& line)
+{
+    ListedPanel panel;
+    return std::sscanf(line.c_str(), "CP%u = \"%15[0123456789.]\"", &panel.number, panel.host) == 2
+               ? std::optional(panel)
+               : std::nullopt;
+}
+
+static bool isApplication(const std::string& directory) { return io::exists(listPath(directory)); }
 
 std::vector<std::string> CAppArchiveCPStoreSupport::storedApplications() const
 {
@@ -257,8 +279,7 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
     std::vector<u8> command;
     add(command, AC_EVENT, CONTROL, CAppControl::LoadApplication, panel, panel, textIn(shown), std::string_view(path),
         BREAK);
-    std::string devices;
-    io::readWhole((path + "/devices.ini").c_str(), devices);
+    const std::string devices = listIn(path);
     const auto hasEnded = [&] { return !copying.isGood || (haveBothEnded() && latePanel(devices) == 0); };
     const auto always = [] { return true; };
     const bool isLoaded = carryOut(command, CAppControl::LoadAppliReady, always, hasEnded);
@@ -293,21 +314,17 @@ void CAppArchiveCPStoreSupport::leaveOutDead(std::span<const TDEVICE_INFO> panel
                std::ranges::count(panels, panel, &TDEVICE_INFO::ipAddr) != 0 &&
                !CDeviceTable::GetInstance()->DeviceExists(panel);
     };
-    const std::string path = application + "/devices.ini";
-    std::string devices, left;
-    io::readWhole(path.c_str(), devices);
+    const std::string devices = listIn(application);
+    std::string left;
     for (std::string_view rest = devices; !rest.empty();) {
         const std::string line(takeLine(rest));
-        unsigned number = 0;
-        char host[16];
-        const bool isPanel = std::sscanf(line.c_str(), "CP%u = \"%15[0123456789.]\"", &number, host) == 2;
-        if (isPanel && isDead(net::inet_addr(host)))
-            io::removeTree(application + "/cp" + std::to_string(number));
+        if (const auto panel = panelIn(line); panel && isDead(net::inet_addr(panel->host)))
+            io::removeTree(application + "/cp" + std::to_string(panel->number));
         else
             left += line + '\n';
     }
     if (left.size() < devices.size())
-        io::writeWhole(path.c_str(), left);
+        io::writeWhole(listPath(application).c_str(), left);
 }
 
 // Where the application that runs lies: a server, and a directory there.
@@ -322,17 +339,13 @@ static std::pair<u32, std::string> placeInUse()
 // A panel that is off, or hasn't loaded its part yet, brings none. The one that it has stored before stays.
 static bool keepOtherParts(const std::string& before, const std::string& application)
 {
-    const std::string path = application + "/devices.ini";
-    std::string devices, devicesBefore, kept;
-    io::readWhole(path.c_str(), devices);
-    io::readWhole((before + "/devices.ini").c_str(), devicesBefore);
+    const std::string devices = listIn(application), devicesBefore = listIn(before);
+    std::string kept;
     for (std::string_view left = devicesBefore; !left.empty();) {
-        const std::string line(takeLine(left));
-        unsigned number = 0;
-        char host[16];
-        if (std::sscanf(line.c_str(), "CP%u = \"%15[0123456789.]\"", &number, host) != 2 ||
-            devices.find('"' + std::string(host) + '"') != devices.npos)
+        const auto panel = panelIn(std::string(takeLine(left)));
+        if (!panel || devices.find('"' + std::string(panel->host) + '"') != devices.npos)
             continue;
+        unsigned number = panel->number;
         const std::string part = before + "/cp" + std::to_string(number), place = application + "/cp";
         if (!io::exists(part + "/appli_cp.ini"))
             continue;
@@ -340,9 +353,9 @@ static bool keepOtherParts(const std::string& before, const std::string& applica
             ++number;
         if (io::copyTree(part, place + std::to_string(number)) != OK)
             return false;
-        kept += "CP" + std::to_string(number) + " = \"" + host + "\"\r\n";
+        kept += "CP" + std::to_string(number) + " = \"" + panel->host + "\"\r\n";
     }
-    return kept.empty() || io::writeWhole(path.c_str(), devices + kept) == OK;
+    return kept.empty() || io::writeWhole(listPath(application).c_str(), devices + kept) == OK;
 }
 
 // The mainframe and its panels store their parts in a draft. It gets the application's name when all have told that
