@@ -172,7 +172,7 @@ static void leadPositionerToPattern(TCmdDestObj keyer)
 // An effect is moved as the one before: the positioner keeps what it changes.
 void CAutoDelegation::DelegateToEffect(TCmdDestObj keyer)
 {
-    const TDelegation now = panelRouter().worksOn(electronics::Kind::digipot, addressOf(POSITIONER, 0));
+    const TDelegation now = panelRouter().worksOn(addressOf(POSITIONER, 0));
     const bool isEffect = now.cd <= CD_HALF_ME && isIn(now.co, DPM_CHANNEL_1, CTECommonVidObj::FIRST_GLOBAL);
     const TCmdDestObj channel{keyer.cd, static_cast<u8>(keyer.co - FIRST_KEYER + DPM_CHANNEL_1)};
     DelegateToPositioner(isEffect ? TDelegation{channel, now.keyword}.withOption(now.option) : channel);
@@ -403,7 +403,7 @@ void CAutoDelegation::SetMatteSidepanelDelegation()
     const CPanelSection* const matte = sectionOf(MATTE);
     if (matte == nullptr)
         return;
-    const TCmdDestObj object = matte->worksOn(electronics::Kind::digipot, 0).address();
+    const TCmdDestObj object = matte->worksOn(0).address();
     const auto [cd, co] = object;
     if (cd == CD_COLOR_BACKGROUND) {
         DelegateToSidepanel(object, SidePanelMenu::BACKGROUND);

@@ -115,8 +115,7 @@ Shown keyRow(int row)
     if (keys != nullptr && panelState().maKE(row).isOn != 0)
         return routed(keys->GetMaKEMemoAuxDelegation());
     constexpr int FIRST_KEY = 0x9F;
-    const TDelegation object =
-        panelRouter().worksOn(electronics::Kind::key, electronics::addressOf(electronics::BUSES, FIRST_KEY, row));
+    const TDelegation object = panelRouter().worksOn(electronics::addressOf(electronics::BUSES, FIRST_KEY, row));
     return keyer(object.cd, object.co);
 }
 

@@ -110,7 +110,7 @@ void CControlAreaGroup::press(const Touch& touch)
 {
     CMaKEMemoAttachment& macros = *CMaKEMemoAttachment::GetInstance();
     const unsigned key = address(touch.number);
-    const TDelegation name = worksOn(Kind::key, touch.number);
+    const TDelegation name = worksOn(touch.number);
     macros.play(key, name, CMaKEMemoAttachment::BEFORE);
     if (!macros.replaces(key, name))
         act(Kind::key, touch);
@@ -207,9 +207,9 @@ void CControlAreaGroup::touch(Kind control, int number, int value, const TDelega
         act(control, what, satellite);
 }
 
-TDelegation CControlAreaGroup::worksOn(Kind, int number) const
+TDelegation CControlAreaGroup::worksOn(int control) const
 {
-    return GetCdCoFromDelegation(GetDelegation(number), nameCD());
+    return GetCdCoFromDelegation(GetDelegation(control), nameCD());
 }
 
 bool CControlAreaGroup::IsButtonPressed(int key) const { return panelRouter().IsButtonPressed(address(key)); }

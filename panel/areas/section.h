@@ -65,7 +65,7 @@ public:
     // --- for the router ---
 
     void touch(electronics::Kind control, int number, int value, const TDelegation* satellite = nullptr) override;
-    TDelegation worksOn(electronics::Kind control, int number) const override;
+    TDelegation worksOn(int control) const override;
     Lamp GetLamp(int key, const TDelegation& object) const override;
     Cell ReadDisplay(int display, const TDelegation& object) const override;
     void draw() override;

@@ -99,17 +99,17 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
     }
 }
 
-TDelegation CEvaluateHwDevice::worksOn(electronics::Kind control, unsigned address) const
+TDelegation CEvaluateHwDevice::worksOn(unsigned address) const
 {
     const CPanelSection* const section = GetGroupFromLogAddr(address);
-    return section != nullptr ? section->worksOn(control, static_cast<int>(address & 0xFF)) : TDelegation{};
+    return section != nullptr ? section->worksOn(static_cast<int>(address & 0xFF)) : TDelegation{};
 }
 
 void CEvaluateHwDevice::learn(electronics::Kind control, unsigned address, int value) const
 {
     if (learner == nullptr)
         return;
-    const TDelegation object = worksOn(control, address);
+    const TDelegation object = worksOn(address);
     if (traces(TRACE_EVENTS))
         io::printf("CEvaluateHwDevice : learn %s=0x%-4.4x %s\n",
                    control == electronics::Kind::key       ? "button"

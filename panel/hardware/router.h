@@ -41,7 +41,7 @@ public:
     {
         return address < 0x8000 ? sections[address >> 8] : nullptr;
     }
-    TDelegation worksOn(electronics::Kind control, unsigned address) const;  // nothing while it has no section
+    TDelegation worksOn(unsigned address) const;  // nothing while it has no section
     bool hasNews();                 // whether what sections show may have changed since the last call
     void drawNames();               // also before the panel is connected: what keys are called
     void drawSections();            // lets all sections draw: what differs from what the panel shows goes out

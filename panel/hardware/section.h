@@ -35,7 +35,7 @@ public:
     virtual void touch(electronics::Kind control, int number, int value, const TDelegation* satellite = nullptr) = 0;
 
     // The object that a control works on now.
-    virtual TDelegation worksOn(electronics::Kind control, int number) const = 0;
+    virtual TDelegation worksOn(int control) const = 0;
 
     // The one road by which others lead the section: it works on this object from now on, and remembers that in
     // CControlpanelState. False: none of its controls can work on the object.

@@ -32,7 +32,7 @@ CMaKEMemoAttachment::CMaKEMemoAttachment()
 
 // --- the table -------------------------------------------------------------------------------------------------------
 
-static TDelegation objectOf(unsigned key) { return panelRouter().worksOn(electronics::Kind::key, key); }
+static TDelegation objectOf(unsigned key) { return panelRouter().worksOn(key); }
 
 // The keys of the key row stand for macros themselves. Only panels with a key row in each row of the panel let it serve
 // something else, and then they can have macros as well.

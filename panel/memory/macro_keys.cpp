@@ -53,7 +53,7 @@ struct Pair {
 
 }  // namespace
 
-static TDelegation objectOf(unsigned key) { return panelRouter().worksOn(electronics::Kind::key, key); }
+static TDelegation objectOf(unsigned key) { return panelRouter().worksOn(key); }
 
 static bool playsMacros(int row)
 {

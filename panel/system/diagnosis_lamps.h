@@ -9,7 +9,7 @@ public:
     CDiagnosisGroup() : CPanelSection(electronics::DIAGNOSIS) {}
 
     void touch(electronics::Kind, int, int, const TDelegation*) override {}
-    TDelegation worksOn(electronics::Kind, int) const override { return {}; }
+    TDelegation worksOn(int) const override { return {}; }
     Lamp GetLamp(int lamp, const TDelegation&) const override;
     Cell ReadDisplay(int, const TDelegation&) const override { return {}; }
     void draw() override;

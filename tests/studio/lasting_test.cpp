@@ -247,7 +247,7 @@ void Lasting::write(const std::string& file, const peer::Mainframe& mainframe) c
         for (const Address control : frontPanel().fitted(kind))
             if (const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(control);
                 !follows(control, event)) {
-                const TDelegation works = section->worksOn(kind, control & 0xFF);
+                const TDelegation works = section->worksOn(control & 0xFF);
                 tell("control of section " + std::to_string(control >> 8) + ':' + std::to_string(control & 0xFF),
                      std::array{works.cd, works.co});
             }

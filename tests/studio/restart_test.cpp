@@ -33,15 +33,15 @@ std::string Restart::choices() const
 {
     std::ostringstream all;
     all << std::hex;
-    const auto tell = [&](electronics::Kind kind, const std::vector<Address>& controls) {
+    const auto tell = [&](const std::vector<Address>& controls) {
         for (const Address control : controls)
             if (!beginsAnew(control)) {
-                const TDelegation works = panelRouter().GetGroupFromLogAddr(control)->worksOn(kind, control & 0xFF);
+                const TDelegation works = panelRouter().GetGroupFromLogAddr(control)->worksOn(control & 0xFF);
                 all << "0x" << control << " works on " << int{works.cd} << ',' << int{works.co} << '\n';
             }
     };
-    tell(electronics::Kind::key, keys);
-    tell(electronics::Kind::digipot, digipots);
+    tell(keys);
+    tell(digipots);
     return all.str();
 }
 

@@ -82,7 +82,7 @@ u8 numberOf(const std::string& key)  // that chooses an M/E
     return static_cast<u8>(std::ranges::find(MES, name) - MES);
 }
 
-TDelegation worksOn(Kind kind, unsigned control) { return panelRouter().worksOn(kind, control); }
+TDelegation worksOn(unsigned control) { return panelRouter().worksOn(control); }
 
 // --- what happens ----------------------------------------------------------------------------------------------------
 
@@ -223,7 +223,7 @@ void ServedKeyer::compare(bool mayHaveChosen)
         const unsigned first = addressOf(KEYER, 0, row), source = addressOf(BUSES, 0x80 + 20, row);
         const CKeyGroup& section = *CKeyGroup::GetInstance(row);
         if (isFitted(first + CKeyGroup::KEY_BUS) && section.IsGroupEnabled()) {
-            const TCmdDestObj keyer = worksOn(Kind::key, first + CKeyGroup::KEY_BUS).address();
+            const TCmdDestObj keyer = worksOn(first + CKeyGroup::KEY_BUS).address();
             for (int key = CKeyGroup::FIRST_CHOICE; key <= CKeyGroup::LAST_CHOICE; ++key)
                 if (const TCmdDestObj its = section.keyerOn(section.buttonOf(key));
                     its.co != NONE && isLit(static_cast<Address>(first + key)))
@@ -232,16 +232,16 @@ void ServedKeyer::compare(bool mayHaveChosen)
                 expect("M/E of the keyer section", MES[section.GetMyCD()], MES[me]);
             works("keyer section " + std::to_string(row), section.GetMyCD(), keyer);
         }
-        if (const TDelegation bus = isFitted(source) && hasKeyRow(row) ? worksOn(Kind::key, source) : TDelegation{};
+        if (const TDelegation bus = isFitted(source) && hasKeyRow(row) ? worksOn(source) : TDelegation{};
             bus.keyword == CKey::FillSource || bus.keyword == CKey::KeySource) {
             if (panelState().shownME(row) == CKeyGroup::GetInstance(0)->GetMyCD())
                 expect("key row " + std::to_string(row), name(bus.address()),
-                       name(worksOn(Kind::key, addressOf(KEYER, CKeyGroup::KEY_BUS)).address()));
+                       name(worksOn(addressOf(KEYER, CKeyGroup::KEY_BUS)).address()));
             works("key row " + std::to_string(row), panelState().shownME(row), bus.address());
         }
     }
 
-    const TDelegation moved = worksOn(Kind::digipot, addressOf(POSITIONER, 0));
+    const TDelegation moved = worksOn(addressOf(POSITIONER, 0));
     TDelegation same = moved;
     same.cd = me;
     if (hasMenuPanel() && moved.cd <= CD_ME3 && moved.keyword != CKey::AutoCurPosH &&

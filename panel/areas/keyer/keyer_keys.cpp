@@ -233,7 +233,7 @@ static void showMatte(const Touch& touch)
 static void leadAuxSection(const Touch& touch)
 {
     CPanelSection* const section = panelRouter().GetGroupFromLogAddr(electronics::addressOf(electronics::AUX, 0));
-    const TDelegation now = section != nullptr ? section->worksOn(electronics::Kind::key, 0) : TDelegation{};
+    const TDelegation now = section != nullptr ? section->worksOn(0) : TDelegation{};
     const bool isPress = touch.value != 0, isThird = Range(CD_ME1, CD_ME3).has(now.cd) && now.co == KEYER_3;
     if (isThird && (!isPress || now.address() == touch.object.address()))
         section->SetDelegation(
@@ -321,10 +321,10 @@ static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
             send(set(CKey::KeyPreview, (now + 1) % KINDS).to(keyer), 1);
     } else if (isPress) {
         section.wasChosenInPreview = false;
-        section.SetDelegation(section.worksOn(electronics::Kind::key, touch.number));
+        section.SetDelegation(section.worksOn(touch.number));
     } else {
         const bool hasPermanent = permanentPreviewOf(keyer.cd) != 0;
-        section.SetDelegation(section.worksOn(electronics::Kind::key, touch.number));
+        section.SetDelegation(section.worksOn(touch.number));
         if (!section.wasChosenInPreview)
             Section::SwitchPreview(keyer, now != BLACK_AND_WHITE ? BLACK_AND_WHITE : hasPermanent ? OFF : COLOUR);
         else if (!hasPermanent)

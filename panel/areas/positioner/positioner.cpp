@@ -274,7 +274,7 @@ static void CmdFunc_JoystickFire(const Touch& touch)
 static TCmdDestObj keyerOfFirstRow()
 {
     const CKeyGroup* const keyers = CKeyGroup::GetInstance(0);
-    return keyers != nullptr ? keyers->worksOn(electronics::Kind::digipot, 0).address() : TCmdDestObj{0xFF, 0xFF};
+    return keyers != nullptr ? keyers->worksOn(0).address() : TCmdDestObj{0xFF, 0xFF};
 }
 
 // After a start the panel knows what the positioner moves, not what it moved before.

@@ -529,7 +529,7 @@ protected:
         const int number = electronics::withoutRow(key >> 8) == electronics::BUSES ? 0x9F
                            : key >> 8 == electronics::AUX                          ? 0
                                                                                    : key & 0xFF;
-        const TCmdDestObj object = section->worksOn(electronics::Kind::key, number).address();
+        const TCmdDestObj object = section->worksOn(number).address();
         const CMessageTarget* const found = CDataBase::GetInstance()->GetEntryMsgTarget(object);
         return (CSystem::GetInstance()->IsNorvexMF() ? " with a recorder" : "") +
                (found != nullptr ? std::string(" on ") + found->GetName() : "");

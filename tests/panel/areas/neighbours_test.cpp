@@ -372,7 +372,7 @@ TEST_P(EveryDelegation, CentresWhatThePositionerMoves)
             if (!section.choose(number) || section.GetDelegation() != number || positioner::isDve(number) ||
                 target.centre == 0)
                 continue;
-            const TCmdDestObj object = section.worksOn(Kind::digipot, 0).address();
+            const TCmdDestObj object = section.worksOn(0).address();
             const auto before = recordOf(object);
             mainframe.takeCommands();
             for (const Axis axis : {AXIS_X, AXIS_Y, AXIS_Z})

@@ -40,7 +40,7 @@ private:
         {
             ears.heard.push_back({control, static_cast<electronics::Address>(GetGroupID() << 8 | number), value});
         }
-        TDelegation worksOn(electronics::Kind, int) const override { return ears.object; }
+        TDelegation worksOn(int) const override { return ears.object; }
         bool SetDelegation(const TDelegation& to) override
         {
             char text[32];

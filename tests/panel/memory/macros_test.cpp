@@ -215,7 +215,7 @@ TEST_P(Macros, StayThoseThatTheOperatorHasChosen)
         EXPECT_EQ(macros().GetMacroSize(1), size) << "the pause belongs to the one that is being recorded";
         say(CMpMaKEMemo::Record, 1, 0);
 
-        const TDelegation object = panelRouter().worksOn(electronics::Kind::key, programKey(7));
+        const TDelegation object = panelRouter().worksOn(programKey(7));
         CMaKEMemoAttachment& attachments = *CMaKEMemoAttachment::GetInstance();
         attachments.InsertAttachment(programKey(7), object, 0, CMaKEMemoAttachment::BEFORE);
         panelState().personal->maKEMemoAttachmentPlayMode = 1;

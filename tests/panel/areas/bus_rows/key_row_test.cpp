@@ -137,7 +137,7 @@ TEST_P(KeyRow, ServesTheKeyerThatStandsInForTheChosenOne)
     work([&](peer::Mainframe& mainframe) {
         constexpr TCmdDestObj CHOSEN{CD_PP, LAST_KEYER};
         constexpr TCmdDestObj TRANSITION{CD_PP, CTransi::INSTANCE};
-        const auto served = [] { return section().worksOn(electronics::Kind::key, key(20)).address(); };
+        const auto served = [] { return section().worksOn(key(20)).address(); };
         const auto serveAgain = [&] {
             press(MACRO_KEY);
             press(MACRO_KEY);
@@ -147,7 +147,7 @@ TEST_P(KeyRow, ServesTheKeyerThatStandsInForTheChosenOne)
         mainframe.set(TRANSITION, CTransi::Key4NonReturn, u8{0});
         look();
         serveAgain();
-        EXPECT_EQ(served(), CKeyGroup::GetInstance(0)->worksOn(electronics::Kind::key, CKeyGroup::CHROMA).address());
+        EXPECT_EQ(served(), CKeyGroup::GetInstance(0)->worksOn(CKeyGroup::CHROMA).address());
         EXPECT_NE(served(), CHOSEN);
         mainframe.set(TRANSITION, CTransi::Key4NonReturn, u8{1});
         look();
@@ -160,8 +160,8 @@ TEST_F(KeysWithoutAMenu, ServeTheKeyerThatTheirSectionShows)
 {
     work([&](peer::Mainframe& mainframe) {
         CKeyGroup& keyers = *CKeyGroup::GetInstance(0);
-        const auto served = [] { return section().worksOn(electronics::Kind::key, key(20)).address(); };
-        const auto shown = [&] { return keyers.worksOn(electronics::Kind::key, CKeyGroup::CHROMA).address(); };
+        const auto served = [] { return section().worksOn(key(20)).address(); };
+        const auto shown = [&] { return keyers.worksOn(CKeyGroup::CHROMA).address(); };
         constexpr TCmdDestObj KEYER_OF_ME_1{CD_ME1, LAST_KEYER};
         constexpr Address CHOOSES_SECOND = 0x0217, NEXT_IS_KEY_2 = 0x0105;
         keyers.SetDelegation(KEYER_2);

@@ -161,7 +161,7 @@ TEST_F(KeyersOnTwoLevels, LeaveThePreviewWithTheirLevel)
             press(SECOND_LEVEL);
             look();
             EXPECT_EQ(valueOf(before, CKey::KeyPreview), 0);
-            EXPECT_EQ(Section::GetInstance(0)->worksOn(electronics::Kind::key, 0).address(), now);
+            EXPECT_EQ(Section::GetInstance(0)->worksOn(0).address(), now);
             EXPECT_TRUE(isLit(FIRST_KEYER_KEY));
         }
     });
@@ -183,7 +183,7 @@ TEST_F(KeyersOnTwoLevels, ShowTheLevelThatTheirMeHas)
         press(SECOND_LEVEL);
         look();
         EXPECT_TRUE(isLit(SECOND));
-        EXPECT_EQ(Section::GetInstance(0)->worksOn(electronics::Kind::key, 0), (TDelegation{CD_ME1, 0x21}));
+        EXPECT_EQ(Section::GetInstance(0)->worksOn(0), (TDelegation{CD_ME1, 0x21}));
         Section::GetInstance(0)->SetDelegation(TCmdDestObj{CD_PP, 0x24});  // as the side panel does
         look();
         EXPECT_TRUE(isLit(SECOND)) << "the M/E stays with its own";
@@ -235,7 +235,7 @@ TEST_P(Keyers, AreStillChosenAfterAnotherOneJoinedThePreview)
 {
     begin([&](peer::Mainframe& mainframe) {
         constexpr TDelegation KEYER_4{CD_ME1, LAST_KEYER};
-        const auto worksOn = [] { return Section::GetInstance(3)->worksOn(electronics::Kind::key, Section::CHROMA); };
+        const auto worksOn = [] { return Section::GetInstance(3)->worksOn(Section::CHROMA); };
         const auto tell = [&](TCmdDestObj object, u8 kw, u8 value) {
             mainframe.set(object, kw, value);
             look();
@@ -291,8 +291,8 @@ TEST_P(KeyersOfTheMenu, ComeBackWithTheirMe)
         EXPECT_TRUE(isLit(static_cast<Address>(FIRST_KEY + number)));
         press(me == CD_PP ? ROW_TO_PP : ROW_TO_ME_1);
         const TCmdDestObj keyer{me, static_cast<u8>(FIRST_KEYER + number)};
-        EXPECT_EQ(panelRouter().worksOn(electronics::Kind::digipot, 0x0200).address(), keyer);
-        EXPECT_EQ(panelRouter().worksOn(electronics::Kind::key, 0x0090).address(), keyer);
+        EXPECT_EQ(panelRouter().worksOn(0x0200).address(), keyer);
+        EXPECT_EQ(panelRouter().worksOn(0x0090).address(), keyer);
         EXPECT_EQ(panelState().keyerOf(panelState().shownME(MENU_PANEL), MENU_PANEL), KEYERS_OF_ME * me + number);
     };
     work([&](peer::Mainframe&) {
@@ -377,7 +377,7 @@ TEST_P(Keyers, LeaveTheirDigipotsOff)
 TEST_P(Keyers, AreStillChosenAfterARestart)
 {
     constexpr TDelegation KEYER_4{CD_ME1, LAST_KEYER};
-    const auto worksOn = [] { return Section::GetInstance(3)->worksOn(electronics::Kind::key, Section::CHROMA); };
+    const auto worksOn = [] { return Section::GetInstance(3)->worksOn(Section::CHROMA); };
     work([&](peer::Mainframe&) {
         DelegateME(3, CD_ME1);
         EXPECT_TRUE(Section::GetInstance(3)->SetDelegation(KEYER_4));

@@ -156,7 +156,7 @@ TEST_P(Joystick, StandsOnTheMeOfTheMenuPanel)
         choose(WIPE_OF_ME1);
         followMenuPanel();
         const u8 shown = panelState().chosen.norvexYMPDelegation;
-        EXPECT_EQ(CTrackballGroup::GetInstance()->worksOn(electronics::Kind::digipot, 0).cd,
+        EXPECT_EQ(CTrackballGroup::GetInstance()->worksOn(0).cd,
                   hasMenuPanel() ? shown : u8{CD_ME1});
         EXPECT_NE(shown, CD_ME1);
     });
