@@ -1,6 +1,5 @@
 #include "panel/areas/copying.h"
 
-#include "com/core/scheduler.h"
 #include "com/memory/memory.h"
 #include "com/system/mainframe_misc.h"
 #include "panel/areas/section.h"

@@ -210,7 +210,7 @@ void CEvaluateHwDevice::whenHeld(std::initializer_list<unsigned> held, std::func
     constexpr u32 SECONDS = 2;
     Hold& hold = holds[++lastHold] = {{}, std::move(act)};
     for (const unsigned key : held)
-        hold.keys[key] = GetNumberOfPressActions(key);
+        hold.actions[key] = keys[key].actions;
     CTickScheduler::GetInstance()->ScheduleAfter(SECONDS * static_cast<u32>(sysClkRateGet()), nullptr,
                                                  {this, &CEvaluateHwDevice::endHold}, lastHold);
 }
@@ -218,8 +218,7 @@ void CEvaluateHwDevice::whenHeld(std::initializer_list<unsigned> held, std::func
 void CEvaluateHwDevice::endHold(Arg number, Arg, Arg)
 {
     const Hold hold = std::move(holds.extract(number).mapped());
-    if (std::ranges::all_of(hold.keys,
-                            [&](const auto& key) { return GetNumberOfPressActions(key.first) == key.second; }))
+    if (std::ranges::all_of(hold.actions, [&](const auto& key) { return keys[key.first].actions == key.second; }))
         hold.act();
 }
 

@@ -42,6 +42,7 @@ public:
         return address < 0x8000 ? sections[address >> 8] : nullptr;
     }
     TDelegation worksOn(unsigned address) const;  // nothing while it has no section
+
     bool hasNews();                 // whether what sections show may have changed since the last call
     void drawNames();               // also before the panel is connected: what keys are called
     void drawSections();            // lets all sections draw: what differs from what the panel shows goes out
@@ -50,9 +51,8 @@ public:
     // --- keys that are held on this panel ---
 
     bool IsButtonPressed(unsigned key) const { return key < keys.size() && keys[key].isPressed; }
-    // Grows with each press and release. A number that is still the same tells that the key was held all the time.
-    u32 GetNumberOfPressActions(unsigned key) const { return key < keys.size() ? keys[key].actions : 0; }
-    void whenHeld(std::initializer_list<unsigned> held, std::function<void()> act);  // in two seconds
+    // Acts after two seconds, unless one of the keys has been touched by then.
+    void whenHeld(std::initializer_list<unsigned> held, std::function<void()> act);
 
     // --- satellite panels ---
 
@@ -77,7 +77,7 @@ private:
     CEvaluateHwDevice() = default;
 
     struct Key {
-        u32 actions = 0;
+        u32 actions = 0;  // each press and release counts
         bool isPressed = false;
         Contact contact;
     };
@@ -94,7 +94,7 @@ private:
     void setJoystickAdjust();
 
     struct Hold {
-        std::map<unsigned, u32> keys;  // with their press actions
+        std::map<unsigned, u32> actions;  // of its keys, when it began
         std::function<void()> act;
     };
     void endHold(Arg number, Arg, Arg);

@@ -1,6 +1,5 @@
 #include "panel/memory/macro_keys.h"
 
-#include "com/core/scheduler.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/hardware/hardware.h"

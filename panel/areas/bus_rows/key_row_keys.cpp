@@ -1,7 +1,6 @@
 // What the keys of a program/preset section do.
 
 #include "com/core/inputs.h"
-#include "com/core/scheduler.h"
 #include "com/core/shared_numbers.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"

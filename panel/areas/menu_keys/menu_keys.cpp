@@ -1,6 +1,5 @@
 #include "panel/areas/menu_keys/menu_keys.h"
 
-#include "com/core/scheduler.h"
 #include "com/core/shared_numbers.h"
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/copying.h"

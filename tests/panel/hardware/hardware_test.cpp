@@ -66,13 +66,23 @@ TEST_F(PanelHardware, TakesABouncingKeyOnce)
         event(false, 10);
         event(true, 10);
         EXPECT_EQ(heard(), "1");
-        EXPECT_EQ(panelRouter().GetNumberOfPressActions(KEY), 3u);
+
+        constexpr int HOLD_TICKS = 410;
+        int holds = 0;
+        panelRouter().whenHeld({KEY}, [&] { ++holds; });
+        taskDelay(HOLD_TICKS);
+        EXPECT_EQ(holds, 1);
+        panelRouter().whenHeld({KEY}, [&] { ++holds; });
         event(false, 10);
+        event(true, HOLD_TICKS);
+        EXPECT_EQ(holds, 1) << "it was let go meanwhile";
+        event(false, 10);
+        EXPECT_EQ(heard(), "010");
 
         // A satellite panel says what its key works on, and leaves this panel's key as it is.
         const TDelegation object{1, 8, 3};
         panelRouter().EvaluateButton(KEY, true, &object);
-        EXPECT_EQ(heard(), "01");
+        EXPECT_EQ(heard(), "1");
         EXPECT_FALSE(panelRouter().IsButtonPressed(KEY));
         event(true, 0);
         EXPECT_EQ(heard(), "1") << "two fingers on two panels are no bouncing contact";
