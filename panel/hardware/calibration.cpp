@@ -27,6 +27,9 @@ enum : u8 { BEGIN, CANCEL, FIRST, SECOND, THIRD, FADERS_DONE = 4, JOYSTICK_DONE 
 
 static bool isFitted(unsigned fader) { return CControlpanelHardware::GetInstance()->HasFader(fader); }
 
+// From one end to the other. What moves less has been forgotten.
+static bool isWay(int lower, int upper) { return upper - lower > 255; }
+
 // --- where a fader stands ----------------------------------------------------------------------------------------
 
 static int share(int part, int whole, int of) { return whole > 0 ? part * of / whole : part; }
@@ -236,6 +239,35 @@ u8 CEvaluateHwDevice::NextStepOfJoystickAdjust(u8 step)
     if (step == THIRD)
         setJoystickAdjust();
     return IsJoystickAdjusted();
+}
+
+// --- stored settings -------------------------------------------------------------------------------------------------
+
+// What can't be right begins anew.
+void CEvaluateHwDevice::forgetWrongCalibration()
+{
+    const TCpEnvironment& now = *panelState().environment;
+    bool areFadersSound = true, isJoystickSound = true;
+    for (int i = 0; i < LEVERS; ++i) {
+        const TCpEnvironment::Fader& lever = now.faderAdjust[i];
+        if (!isWay(lever.lower, lever.upper) || lever.lower + lever.upper != lever.checksum) {
+            panelState().SetFaderAdjust(i, {LOWEST, HIGHEST, LOWEST + HIGHEST, 0, 0});
+            areFadersSound = false;
+        }
+    }
+    for (int axis = 0; axis < AXES; ++axis) {
+        const int low = now.joystickMin[axis], middle = now.joystickMid[axis], high = now.joystickMax[axis];
+        if (!isWay(std::min(low, high), std::max(low, high)) || low + middle + high != now.joystickChecksum[axis]) {
+            panelState().SetJoystickAdjust(axis, LOWEST, MIDDLE, HIGHEST, false);
+            isJoystickSound = false;
+        }
+    }
+    if (!areFadersSound)
+        io::printf("CPENVIR : Fader adjustment set to default values!\n");
+    if (!isJoystickSound)
+        io::printf("CPENVIR : Joystick adjustment set to default values!\n");
+    panelState().now.faderAdjustState = AreFadersAdjusted();
+    panelState().now.joystickAdjustState = IsJoystickAdjusted();
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

@@ -25,9 +25,6 @@ struct Contact {
     bool accepts(bool isPress);
 };
 
-// From one end to the other. What moves less has been forgotten.
-constexpr bool isWay(int lower, int upper) { return upper - lower > 255; }
-
 class CEvaluateHwDevice : public CObject {
 public:
     // A satellite panel says what its control works on, and filters its own contacts; keys of this panel work on what
@@ -67,6 +64,7 @@ public:
     u8 IsJoystickAdjusted() const;         // 5, else 1
     void CheckFaderAdjustValues();
     void CheckJoystickAdjustValues();
+    void forgetWrongCalibration();  // when other settings have been loaded
 
     const char* GetName() const override { return "EVHWDEV"; }
     bool OnShowState() override;

@@ -235,39 +235,11 @@ void CMpCpEnvironment::answerAdjust(CVideoObjectMsg& msg, const Keyword& row)
     answer(msg, {&state, 1});
 }
 
-// What can't be right begins anew.
-void CMpCpEnvironment::checkCalibration()
-{
-    constexpr int LOWER = 0x200, MIDDLE = 0x800, UPPER = 0xE00;
-    const TCpEnvironment& now = record<TCpEnvironment>();
-    bool areFadersSound = true, isJoystickSound = true;
-    for (int i = 0; const TCpEnvironment::Fader& fader : now.faderAdjust) {
-        if (!isWay(fader.lower, fader.upper) || fader.lower + fader.upper != fader.checksum) {
-            panelState().SetFaderAdjust(i, {LOWER, UPPER, LOWER + UPPER, 0, 0});
-            areFadersSound = false;
-        }
-        ++i;
-    }
-    for (int axis = 0; axis < 3; ++axis) {
-        const int low = now.joystickMin[axis], middle = now.joystickMid[axis], high = now.joystickMax[axis];
-        if (!isWay(std::min(low, high), std::max(low, high)) || low + middle + high != now.joystickChecksum[axis]) {
-            panelState().SetJoystickAdjust(axis, LOWER, MIDDLE, UPPER, false);
-            isJoystickSound = false;
-        }
-    }
-    if (!areFadersSound)
-        io::printf("CPENVIR : Fader adjustment set to default values!\n");
-    if (!isJoystickSound)
-        io::printf("CPENVIR : Joystick adjustment set to default values!\n");
-    panelState().now.faderAdjustState = panelRouter().AreFadersAdjusted();
-    panelState().now.joystickAdjustState = panelRouter().IsJoystickAdjusted();
-}
-
 // --- what follows --------------------------------------------------------------------------------------------------
 
 void CMpCpEnvironment::DriveEnvirAndAppli()
 {
-    checkCalibration();
+    panelRouter().forgetWrongCalibration();
     RequestSimulcastInit();
     CMpCpPersonalSettings* const personal = CMpCpPersonalSettings::find();
     if (isNorvexPanel() && personal != nullptr)

@@ -47,7 +47,6 @@ private:
     void setKeyFunction(CVideoObjectMsg& msg, const Keyword& row);
     void answerKeyFunctions(CVideoObjectMsg& msg, const Keyword&);
     void setMEAssignment(CVideoObjectMsg& msg, const Keyword& row);
-    void checkCalibration();
 
     Simulcast simulcast;
 };
