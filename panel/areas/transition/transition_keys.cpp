@@ -36,10 +36,9 @@ using Pad = CExtraGroup;
 
 static constexpr Range transitionKeys = Section::TRANSITION_KEYS, memoryKeys{Section::APP_MEMORY, Section::ME_MEMORY};
 
-static int functionOf(const Place& place) { return place.function; }
 static bool is(const Place& place, std::initializer_list<int> functions)
 {
-    return std::ranges::find(functions, functionOf(place)) != functions.end();
+    return std::ranges::find(functions, place.function) != functions.end();
 }
 
 // --- which menus follow ----------------------------------------------------------------------------------------------
@@ -105,7 +104,7 @@ void showWipeGenerator(Section& section, u8 instance)
 void showWipe(Section& section, const Touch& touch)
 {
     const TTransi& state = section.state();
-    const int wipe = functionOf(touch) - Section::WP1;
+    const int wipe = touch.function - Section::WP1;
     if (mainframeKind() == NORVEX_HD && wipe == 1) {
         for (int keyer = 0; keyer < 4; ++keyer)  // the lowest one that changes next
             if ((state.nTB >> (VC_KEY_1 + keyer) & 1) != 0)
@@ -125,7 +124,7 @@ void showEffect(Section& section, const Touch& touch)
 {
     if (!hasMenuPanel())
         return;
-    const int source = section.state().miscFct[functionOf(touch) - Section::TM1];
+    const int source = section.state().miscFct[touch.function - Section::TM1];
     const bool opensSidePanel = panelState().personal->transiDVEToSPDelegationEnabled != 0;
     if (source == 1 || source == 2) {
         CAutoDelegation().AutoDelegation({CD_DVE, static_cast<u8>(source)}, Menus(opensSidePanel));
@@ -151,13 +150,13 @@ void showBackground(Section& section, const Touch& touch)
     if (section.GetMyCD() != WITHOUT_MENU)
         showMe(section, touch);
     if (section.IsLayeredMode())
-        CAutoDelegation().AutoDelegation(keyerOf(section.GetMyCD(), section.componentOf(functionOf(touch))), keepMenus,
+        CAutoDelegation().AutoDelegation(keyerOf(section.GetMyCD(), section.componentOf(touch.function)), keepMenus,
                                          section.row);
 }
 
 void showNextKeyer(Section& section, const Touch& touch)
 {
-    if (const int component = section.componentOf(functionOf(touch)); component != 0)
+    if (const int component = section.componentOf(touch.function); component != 0)
         showKeyer(section, keyerOf(section.GetMyCD(), component));
 }
 
@@ -271,7 +270,7 @@ u32 nextBits(const Section& section, int pressed)
 
 Command chooseNext(const Section& section, const Place& place)
 {
-    const u32 bits = nextBits(section, functionOf(place));
+    const u32 bits = nextBits(section, place.function);
     return set(CTransi::NextTransBits, static_cast<u16>(bits), static_cast<int>(bits >> 16));
 }
 
@@ -294,7 +293,7 @@ constexpr ETransType typeOf(int function)
 
 Command chooseType(const Section&, const Place& place)
 {
-    return set(CTransi::TransitionType, 0, typeOf(functionOf(place)));
+    return set(CTransi::TransitionType, 0, typeOf(place.function));
 }
 
 Press chooseComponentType(Section& section, const Touch& touch)
@@ -302,12 +301,12 @@ Press chooseComponentType(Section& section, const Touch& touch)
     using F = Section::Function;
     for (const F held : {F::TBA, F::TAB, F::TBB, F::TK1, F::TK2, F::TK3, F::TK4})
         if (const int component = section.ownComponentOf(held); component != 0 && section.isHeld(held)) {
-            setComponentType(section, component, typeOf(functionOf(touch)));
+            setComponentType(section, component, typeOf(touch.function));
             if (!mayDelegate(touch))
                 return isTaken;
-            if (functionOf(touch) == F::WP1 || functionOf(touch) == F::WP2)
+            if (touch.function == F::WP1 || touch.function == F::WP2)
                 showWipe(section, touch);
-            else if (functionOf(touch) == F::DVE)
+            else if (touch.function == F::DVE)
                 showDve(section, touch);
             else
                 showMe(section, touch);
@@ -328,7 +327,7 @@ void loopComponent(Section& section, int component)
 Press chooseOtherwise(Section& section, const Touch& touch)
 {
     const bool isBackground = is(touch, {Section::TBA, Section::TBB, Section::TAB});
-    const int component = section.ownComponentOf(functionOf(touch));
+    const int component = section.ownComponentOf(touch.function);
     if (component == 0)
         return isTaken;
     if (isBackground && section.GetMyCD() != CD_PP && MagicButtonsPressed(MAGIC_ARROWS))
@@ -354,12 +353,12 @@ void setLimit(Section& section, const Touch&)
 
 Command triggerOutput(const Place& place)
 {
-    return event(CGPO::Trigger).to({CD_GPO, static_cast<u8>(functionOf(place) - Section::GP1 + 1)});
+    return event(CGPO::Trigger).to({CD_GPO, static_cast<u8>(place.function - Section::GP1 + 1)});
 }
 
 void chooseMethod(Section& section, const Touch& touch)
 {
-    const int method = section.state().method[0] == 0 ? functionOf(touch) - Section::VF1 + 1 : 0;
+    const int method = section.state().method[0] == 0 ? touch.function - Section::VF1 + 1 : 0;
     send(set(CTransi::TransMethod, 0, method).to(transitionOf(section)), 1);
 }
 
@@ -370,16 +369,16 @@ int keyerComponent(int function, int first, int fourth)
 
 Press enterKeyerDuration(Section& section, const Touch& touch)
 {
-    const int component = keyerComponent(functionOf(touch), Section::AK1, Section::AK4);
+    const int component = keyerComponent(touch.function, Section::AK1, Section::AK4);
     return Pad::answer(Pad::durationOf(section.GetMyCD(), component)) ? isTaken : goesOn;
 }
 Command fadeKeyer(const Place& place)
 {
-    return event(CTransi::StartAuto, keyerComponent(functionOf(place), Section::AK1, Section::AK4));
+    return event(CTransi::StartAuto, keyerComponent(place.function, Section::AK1, Section::AK4));
 }
 Command cutKeyer(const Place& place)
 {
-    return event(CTransi::Cut, keyerComponent(functionOf(place), Section::CK1, Section::CK4));
+    return event(CTransi::Cut, keyerComponent(place.function, Section::CK1, Section::CK4));
 }
 
 // The M/E that fades to black: that of the row, or a certain one.
@@ -393,15 +392,15 @@ u8 fadingMe(const Section& section, int function)
 
 Press enterBlackDuration(Section& section, const Touch& touch)
 {
-    return enterFadeDuration(fadingMe(section, functionOf(touch))) ? isTaken : goesOn;
+    return enterFadeDuration(fadingMe(section, touch.function)) ? isTaken : goesOn;
 }
 Command fadeToBlack(const Section& section, const Place& place)
 {
-    return toBlack(fadingMe(section, functionOf(place)), fadesToBlack);
+    return toBlack(fadingMe(section, place.function), fadesToBlack);
 }
 Command cutToBlack(const Section& section, const Place& place)
 {
-    return toBlack(fadingMe(section, functionOf(place)), cutsToBlack);
+    return toBlack(fadingMe(section, place.function), cutsToBlack);
 }
 void flashKey(Section& section, const Touch& touch) { section.flashAll(touch.number); }
 
@@ -418,7 +417,7 @@ Simulcast simulcastMode()
 void CmdFunc_Simulcast(Section&, const Touch& touch)
 {
     constexpr Simulcast MASTER_KEY[] = {DEFAULT, DEFAULT, BOTH, SLAVE}, SLAVE_KEY[] = {BOTH, BOTH, DEFAULT, MASTER};
-    const bool isHeldOnly = panelState().personal->simulcastUPKMode != 0, isMaster = functionOf(touch) == Section::S_M;
+    const bool isHeldOnly = panelState().personal->simulcastUPKMode != 0, isMaster = touch.function == Section::S_M;
     if (touch.value == 0 && !isHeldOnly)
         return;
     const Simulcast next = touch.value == 0 ? BOTH
@@ -475,11 +474,11 @@ Lamp isLimited(const Section& section, const Place&)
 }
 Lamp isType(const Section& section, const Place& place)
 {
-    return Lamp(section.state().type[0] == typeOf(functionOf(place)));
+    return Lamp(section.state().type[0] == typeOf(place.function));
 }
 Lamp isNext(const Section& section, const Place& place)
 {
-    const int component = section.componentOf(functionOf(place));
+    const int component = section.componentOf(place.function);
     return Lamp(component != 0 && (section.state().nTB >> component & 1) != 0);
 }
 Lamp hasMethod(const Section& section, const Place&) { return Lamp(section.state().method[0] != 0); }
@@ -489,7 +488,7 @@ Lamp isHalfMe(const Section& section, const Place&) { return Lamp(section.GetMyC
 Lamp isSimulcast(const Place& place)
 {
     const Simulcast mode = simulcastMode();
-    return Lamp(functionOf(place) == Section::S_M ? mode != SLAVE : mode == SLAVE || mode == BOTH);
+    return Lamp(place.function == Section::S_M ? mode != SLAVE : mode == SLAVE || mode == BOTH);
 }
 
 // Keys blink while a duration key asks whose duration shall be entered.
@@ -502,15 +501,15 @@ Lamp isAutoRunning(const Section& section, const Place& place)
 Lamp isKeyerVisible(const Section& section, const Place& place)
 {
     const bool fades = is(place, {Section::AK1, Section::AK2, Section::AK3, Section::AK4});
-    const int component = fades ? keyerComponent(functionOf(place), Section::AK1, Section::AK4)
-                                : keyerComponent(functionOf(place), Section::CK1, Section::CK4);
+    const int component = fades ? keyerComponent(place.function, Section::AK1, Section::AK4)
+                                : keyerComponent(place.function, Section::CK1, Section::CK4);
     const Lamp visible = Lamp(hasKeyerVideo(section.GetMyCD(), component));
     return fades ? asksForDuration(visible) : visible;
 }
 
 Lamp isBlack(const Section& section, const Place& place)
 {
-    const int function = functionOf(place);
+    const int function = place.function;
     const bool fades = function == Section::FBA || Range(Section::FAP, Section::FAH).has(function);
     return blackLamp(fadingMe(section, function), FadeKey(fades));
 }
