@@ -19,8 +19,8 @@ public:
         int index = 0;
         TCmdDestObj address;
         PDataBaseEntry entry;
-        PMessageTarget target;  // the entry as what it also is, or null
-        PVideoObject object;
+        PMessageTarget target;  // the same entry, if it takes messages; else null
+        PVideoObject object;    // likewise, if it is a video object
         unsigned application = 0;
         unsigned attribute = 0;
 

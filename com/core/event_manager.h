@@ -11,8 +11,8 @@
 #include <array>
 #include <vector>
 
-// The events, and what a, b and c tell. Only what must act at once hears of a change here: lamps,
-// displays and pages look at the model themselves.
+// The events, and what a, b and c tell. Only what must act at once hears of a change here: lamps, displays and pages look
+// at the model themselves.
 enum EGlobalEvent : int {
     EV_TICK = 1,
     EV_APPLICATION_SETTINGS = 2,  // the settings that changed; c is 0xFFFF

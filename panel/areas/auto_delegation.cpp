@@ -70,7 +70,7 @@ bool leadBuses(const TDelegation& to)
     return isLed;
 }
 
-// A row that shows the M/E: its keyer is that of all others, too.
+// All rows that show an M/E work on the same keyer of it, so that it is enough to lead one of them.
 bool leadKeyers(TCmdDestObj keyer, int row)
 {
     for (int any = 0; any < PANEL_ROWS && row == CAutoDelegation::ALL_ROWS; ++any)
@@ -422,8 +422,8 @@ void CAutoDelegation::SetMatteSidepanelDelegation()
 
 static CAutoDelegation::MenuPage nextPage;
 
-// A page that is about a keyer shows the one that the keys work on. The pages ask for the M/E themselves, so that it needs
-// no request of its own beside one for a page.
+// Who opens a page of a keyer chooses that keyer for the panel's keys, too. The pages find the M/E of the menu panel by
+// themselves: a request that names nothing else leaves one for a page waiting.
 bool CAutoDelegation::DelegateToYMenu(const MenuPage& page)
 {
     CControlpanelState& state = panelState();
