@@ -11,6 +11,7 @@
 #include "panel/hardware/router.h"
 #include "panel/memory/macros.h"
 #include "panel/state/panel_state.h"
+#include "tests/ticks.h"
 
 #include <sstream>
 
@@ -70,7 +71,7 @@ std::string RandomHands::shown(bool (*counts)(Address address)) const
 // Nothing moves by itself any more.
 void RandomHands::calm(peer::Mainframe& mainframe)
 {
-    constexpr int MINUTE = 12'000, OPTIONS_TICKS = 600;  // the panel looks at its options every 2.5 s
+    constexpr int OPTIONS_TICKS = 600;  // the panel looks at its options every 2.5 s
     for (; !held.empty(); held.pop_back())
         frontPanel().key(held.back(), false);
     for (const Address axis : faders)

@@ -29,12 +29,13 @@
 #include "tests/studio/outliving.h"
 #include "tests/studio/production.h"
 #include "tests/studio/second_panel.h"
+#include "tests/ticks.h"
 
 #include <sstream>
 
 namespace {
 
-constexpr int MINUTE = 12'000, OPERATORS = 20;
+constexpr int OPERATORS = 20;
 
 // Of the touch screen, what an operator has open during a programme.
 constexpr int PAGES[] = {MID_HOME,        MID_AUX,          MID_YUV_CORR_BUS, MID_EMEM_TIMELINE, MID_KEY_MODE,

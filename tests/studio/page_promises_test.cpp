@@ -367,8 +367,7 @@ protected:
             return;
         const LookAside aside;
         const TDelegation its = home().GetPage()->GetPage().positions[0](),
-                          now =
-                              panelRouter().worksOn(addressOf(electronics::POSITIONER, 0));
+                          now = panelRouter().worksOn(addressOf(electronics::POSITIONER, 0));
         if (its.IsValid() && !isRight(its, now))
             fail("the positioner is elsewhere: ", std::to_string(now.cd) + '/' + std::to_string(now.co));
     }

@@ -10,6 +10,7 @@
 #include "panel/settings/application_store.h"
 #include "platform/board/outside.h"
 #include "platform/net/lan.h"
+#include "tests/ticks.h"
 
 #include <filesystem>
 
@@ -48,7 +49,7 @@ static bool isTold(const std::string& report)
 
 static std::string carryOut(Store::Kw kw, std::string_view name)
 {
-    constexpr int TRIES = 5, MINUTE = 12'000;
+    constexpr int TRIES = 5;
     const std::string end = kw == Store::StoreApplication ? ": storing done." : ": loading done.";
     send(Store::SetApplicationBase, "/bd/appli");
     for (int left = TRIES; left > 0; --left) {
@@ -72,10 +73,9 @@ std::vector<std::string> all()
 
 static void copyInstallation(CMfEnvironment::Kw kw)
 {
-    constexpr int PATIENCE_TICKS = 1000;
     CCommandSender().Send(TO_MAINFRAME, AC_EVENT, CMfEnvironment::ADDRESS, kw,
                           u32(CIPAddress::GetInstance()->MyAddress()), std::string_view("/bd/envir"));
-    taskDelay(PATIENCE_TICKS);
+    taskDelay(5 * SECOND);
 }
 
 void storeInstallation() { copyInstallation(CMfEnvironment::StoreEnvironment); }

@@ -7,6 +7,7 @@
 #include "panel/hardware/section.h"
 #include "tests/panel/random_hands.h"
 #include "tests/studio/outliving.h"
+#include "tests/ticks.h"
 
 #include <fstream>
 #include <sstream>
@@ -51,7 +52,7 @@ INSTANTIATE_TEST_SUITE_P(On, Restart, testing::Values(16, 17, 18, 19, 20, 21, 22
 
 TEST_P(Restart, KeepsWhatWasChosen)
 {
-    constexpr int TOUCHES = 400, MINUTE = 12'000;
+    constexpr int TOUCHES = 400;
     work([&](peer::Mainframe& mainframe) {
         lookAround();
         for (int i = 0; i < TOUCHES; ++i) {

@@ -10,6 +10,7 @@
 #include "panel/hardware/model.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
+#include "tests/ticks.h"
 
 #include <algorithm>
 
@@ -156,8 +157,7 @@ TEST_P(Joystick, StandsOnTheMeOfTheMenuPanel)
         choose(WIPE_OF_ME1);
         followMenuPanel();
         const u8 shown = panelState().chosen.norvexYMPDelegation;
-        EXPECT_EQ(CTrackballGroup::GetInstance()->worksOn(0).cd,
-                  hasMenuPanel() ? shown : u8{CD_ME1});
+        EXPECT_EQ(CTrackballGroup::GetInstance()->worksOn(0).cd, hasMenuPanel() ? shown : u8{CD_ME1});
         EXPECT_NE(shown, CD_ME1);
     });
 }
@@ -252,7 +252,6 @@ TEST_P(Joystick, MovesFasterTheFurtherItIsPushed)
         }
         EXPECT_EQ(mainframe.takeCommands(), "") << "touches that are too short for a step don't add up";
 
-        constexpr int MINUTE = 12'000;
         move(0x5701, MIDDLE + 1500);
         mainframe.plug(false);
         EXPECT_TRUE(waitFor(MINUTE, [&] { return !mainframe.waitForPanel(0); }));
