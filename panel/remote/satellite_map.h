@@ -101,6 +101,13 @@ public:
     void SetDelegation(SatElement& button, Place place, bool isPressed);
 
 private:
+    struct Moving {  // a digipot or fader of the satellite, or of this panel
+        SatKind kind = SAT_KINDS;
+        Place here = {};
+        unsigned there = SatElement::NOTHING;
+        bool operator==(const Moving&) const = default;
+    };
+
     void begin(int groups);
     int pageOf(SatKind kind, int group) const;
     bool isGroup(int group) const { return group < groupCount; }
@@ -110,12 +117,6 @@ private:
     u8 shifted(u8 group, u8 page, SatElement& button, u8 number, u8 ownGroup);
     void showPage(u8 group, u8 page, const SatElement& button, u8 number, int link);
     SatElement* linked(const SatElement& button, int link, bool isHome);
-    struct Moving {  // a digipot or fader, here or there
-        SatKind kind = SAT_KINDS;
-        Place here = {};
-        unsigned there = SatElement::NOTHING;
-        bool operator==(const Moving&) const = default;
-    };
     bool isMeant(const Moving& control, int steps);
     void forgetPair(SatKind kind);
     void adoptDisplay(SatKind kind, const SatElement& element, Place place, std::optional<Place>& toBlank);
@@ -136,8 +137,8 @@ private:
     std::array<u16, SAT_KINDS> captured{SatElement::NOTHING, SatElement::NOTHING, SatElement::NOTHING,
                                         SatElement::NOTHING};  // or the control that waits for its element
     TDelegation capturedObject;
-    Moving moving;
-    int way = 0;  // that it has come
+    Moving moving;  // the control that the operator has moved last,
+    int way = 0;    // and how far
 };
 
 // The display that belongs to a key or digipot of the main panel.

@@ -47,9 +47,9 @@ public:
     // While the chosen one is out of use, it is the first. -1: the row shows no M/E.
     int keyerOf(u8 me, int row = 0) const;
     void chooseKeyer(u8 me, int keyer);  // by the keys or the page that work on this M/E, if the keyer is in use
-    // Who works on what stands in for another object has chosen it.
+    // While an object is out of use, another one stands in for it. Whoever commands that one has chosen it.
     void chooseWhatStandsIn(TCmdDestObj object);
-    unsigned choices = 0;  // that were made here, counted
+    unsigned choices = 0;  // grows with each choice, so that the open page notices it
 
     TControlPanel::MaKE& maKE(int row);
 

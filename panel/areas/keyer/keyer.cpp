@@ -180,7 +180,7 @@ void CKeyGroup::SwitchPreview(TCmdDestObj keyer, int kind)
 {
     if (isExternalKeyer(keyer) && keyer.cd != CD_PP)  // there are none
         return;
-    // Who only comes by has not chosen the keyer, as `send` would have it.
+    // Not by `send`, which takes a keyer for chosen: the preview may only follow one that stands in for another.
     CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, keyer, CKey::KeyPreview, static_cast<u8>(kind));
     if (kind == 0 && hasMask(keyer))
         CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, keyer, CKey::MaskPreview, u8{0});
