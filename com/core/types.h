@@ -65,6 +65,7 @@ struct TCmdDestObj {
 
     constexpr unsigned word() const { return cd | co << 8; }
     friend constexpr bool operator==(TCmdDestObj, TCmdDestObj) = default;
+    friend constexpr auto operator<=>(TCmdDestObj one, TCmdDestObj other) { return one.word() <=> other.word(); }
 };
 
 // What a control of the panel works on. Where an object and its keyword have several uses, a number more says which one:

@@ -164,8 +164,8 @@ private:
 
     // --- installation ---
 
-    void scanSource();
     inline static const LastError START_FAILED{ERR_MASTER_INSTALLATION, "start of installation failed"};
+    void scanSource();
     Fault checkDevice(int slot, const std::string& package, u8 partition) const;
     Fault prepareInstallation(int slot, const std::string& package, u16 version, u8 patch, u8 partition);
     bool startCopy(int slot, const std::string& destination);

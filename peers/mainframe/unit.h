@@ -9,8 +9,6 @@
 #include <string>
 #include <vector>
 
-constexpr auto operator<=>(TCmdDestObj one, TCmdDestObj other) { return one.word() <=> other.word(); }
-
 namespace peer {
 
 using Bytes = std::vector<u8>;

@@ -19,9 +19,6 @@
 struct gzFile_s;  // zlib's
 
 // Requests of io::ioctl beside FIONREAD.
-inline constexpr int FIOSEEK = 7;            // sets the position
-inline constexpr int FIOWHERE = 8;           // answers the position
-inline constexpr int FIOGETFL = 43;          // int*: O_RDONLY, O_WRONLY or O_RDWR
 inline constexpr int FIOFLUSH = 0x201;       // a port throws its waiting input away
 inline constexpr int FIOSETOPTIONS = 0x202;  // 0: raw mode
 inline constexpr int FIONFREE = 0x203;       // int*: free bytes of the volume, at most 0x7FFFFFFF
