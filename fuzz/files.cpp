@@ -1,13 +1,13 @@
 // Headers, archives, and the files of an application. The first byte chooses. Whatever is written, a header ends at the
 // same byte however it is cut, and no archive leaves its directory.
 
-#include "com/messages/command.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "com/files/application_archives.h"
 #include "com/files/archive.h"
 #include "com/files/file_header.h"
 #include "com/files/object_file.h"
+#include "com/messages/command.h"
 #include "fuzz/board.h"
 #include "platform/io/io.h"
 #include "tests/com/core/all_objects.h"

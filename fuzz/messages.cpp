@@ -1,10 +1,10 @@
 // Datagrams of messages to all objects. Whatever they hold, the values of the objects stay sound, but for those that only
 // a check limits.
 
-#include "com/messages/command.h"
-#include "com/messages/dispatcher.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
+#include "com/messages/command.h"
+#include "com/messages/dispatcher.h"
 #include "fuzz/board.h"
 #include "tests/com/core/all_objects.h"
 

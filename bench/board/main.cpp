@@ -3,8 +3,8 @@
 //
 //     build/release/bin/bench_board
 
-#include "com/model/crossbar.h"
 #include "com/messages/command.h"
+#include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "com/network/addresses.h"
 #include "tests/board/program.h"

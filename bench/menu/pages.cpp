@@ -1,5 +1,6 @@
 // A page that the operator uses: the key mode page of a chroma key has 55 controls. From a value that the switcher
 // reports to the text on the screen, and what a change of something else costs.
+#include "menu/pages/pages.h"
 #include "bench/menu/menu.h"
 #include "com/core/database.h"
 #include "com/devices/machine_port.h"
@@ -9,7 +10,6 @@
 #include "com/model/keyer.h"
 #include "menu/controls/menu_page.h"
 #include "menu/pages/memory/sequence.h"
-#include "menu/pages/pages.h"
 #include "menu/params/worked_on.h"
 #include "menu/widgets/table.h"
 #include "panel/state/panel_state.h"

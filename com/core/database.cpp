@@ -1,7 +1,7 @@
 #include "com/core/database.h"
 
-#include "com/logs/error_log.h"
 #include "com/core/start_record.h"
+#include "com/logs/error_log.h"
 #include "com/messages/video_object.h"
 #include "platform/io/io.h"
 

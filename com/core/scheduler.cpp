@@ -1,7 +1,7 @@
 #include "com/core/scheduler.h"
 
-#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
+#include "com/logs/error_log.h"
 #include "platform/io/io.h"
 
 static CTickScheduler* instance = nullptr;

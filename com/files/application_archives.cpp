@@ -1,8 +1,8 @@
 #include "com/files/application_archives.h"
 
+#include "com/core/tasks.h"
 #include "com/files/archive.h"
 #include "com/files/object_file.h"
-#include "com/core/tasks.h"
 #include "com/files/tftp_copy.h"
 #include "com/network/device_table.h"
 #include "platform/io/io.h"

@@ -1,8 +1,8 @@
 #include "com/files/application_control.h"
 
 #include "com/core/database.h"
-#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
+#include "com/logs/error_log.h"
 #include "com/messages/video_object.h"
 #include "com/network/addresses.h"
 #include "platform/io/io.h"

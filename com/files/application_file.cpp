@@ -1,9 +1,9 @@
 // "appli.ini": the settings of the application, as the mainframe and its panels exchange them.
 
 #include "com/core/database.h"
-#include "com/logs/error_log.h"
 #include "com/files/object_file.h"
 #include "com/files/settings_file.h"
+#include "com/logs/error_log.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/application_text.h"
 

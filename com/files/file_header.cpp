@@ -1,7 +1,7 @@
 #include "com/files/file_header.h"
 
-#include "com/logs/error_log.h"
 #include "com/core/text.h"
+#include "com/logs/error_log.h"
 
 std::string GenerateHeader(const TFileHeader& header, u32 objects)
 {

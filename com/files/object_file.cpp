@@ -1,7 +1,7 @@
 #include "com/files/object_file.h"
 
-#include "com/logs/error_log.h"
 #include "com/files/file_header.h"
+#include "com/logs/error_log.h"
 #include "com/network/addresses.h"
 #include "platform/io/device.h"
 #include "platform/io/io.h"

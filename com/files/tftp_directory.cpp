@@ -1,8 +1,8 @@
 #include "com/files/tftp_directory.h"
 
 #include "com/core/lines.h"
-#include "com/logs/error_log.h"
 #include "com/files/tftp_copy.h"
+#include "com/logs/error_log.h"
 #include "com/network/addresses.h"
 #include "platform/io/io.h"
 #include "platform/io/listing.h"

@@ -1,8 +1,8 @@
 #include "com/logs/trace.h"
 
-#include "com/messages/command.h"
-#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
+#include "com/logs/error_log.h"
+#include "com/messages/command.h"
 #include "com/system/diagnosis.h"
 #include "com/system/system.h"
 #include "platform/io/io.h"

@@ -6,9 +6,9 @@
 
 #include "com/core/timecode.h"
 #include "com/devices/transport.h"
-#include "com/messages/video_object.h"
 #include "com/memory/registers.h"
 #include "com/memory/sequence.h"
+#include "com/messages/video_object.h"
 
 #include <vector>
 

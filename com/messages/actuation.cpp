@@ -1,8 +1,8 @@
 #include "com/messages/actuation.h"
 
-#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/tasks.h"
+#include "com/logs/error_log.h"
 #include "com/messages/local_message.h"
 #include "platform/io/io.h"
 

@@ -3,8 +3,8 @@
 
 #pragma once
 
-#include "com/messages/keywords.h"
 #include "com/core/objects.h"
+#include "com/messages/keywords.h"
 #include "platform/kernel/kernel.h"
 
 void reportArgumentClass(const CVideoObjectMsg& msg);  // one that the value can't be set with

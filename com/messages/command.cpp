@@ -1,8 +1,8 @@
 #include "com/messages/command.h"
 
 #include "com/core/database.h"
-#include "com/messages/dispatcher.h"
 #include "com/logs/error_log.h"
+#include "com/messages/dispatcher.h"
 
 // --- composing ---------------------------------------------------------------------------------------------------
 

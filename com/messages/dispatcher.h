@@ -2,9 +2,9 @@
 
 #pragma once
 
+#include "com/core/objects.h"
 #include "com/messages/messages.h"
 #include "com/messages/numbering.h"
-#include "com/core/objects.h"
 
 #include <utility>
 #include <vector>

@@ -1,9 +1,9 @@
 #include "com/messages/drive_demon.h"
 
 #include "com/core/database.h"
-#include "com/messages/keywords.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
+#include "com/messages/keywords.h"
 
 // A keyword at a time: in normal operation nobody waits for an object with much to show.
 static void drive(CMessageTarget& target)

@@ -2,12 +2,12 @@
 
 #include "com/messages/keywords.h"
 
-#include "com/messages/actuation.h"
-#include "com/messages/command.h"
-#include "com/logs/error_log.h"
 #include "com/core/inputs.h"
 #include "com/core/panel.h"
 #include "com/core/text.h"
+#include "com/logs/error_log.h"
+#include "com/messages/actuation.h"
+#include "com/messages/command.h"
 #include "platform/io/io.h"
 
 #include <algorithm>

@@ -14,8 +14,8 @@
 
 #pragma once
 
-#include "com/messages/messages.h"
 #include "com/core/objects.h"
+#include "com/messages/messages.h"
 
 #include <cassert>
 

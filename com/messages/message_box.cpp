@@ -1,10 +1,10 @@
 #include "com/messages/message_box.h"
 
-#include "com/messages/dispatcher.h"
-#include "com/logs/error_log.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
+#include "com/logs/error_log.h"
 #include "com/logs/trace.h"
+#include "com/messages/dispatcher.h"
 #include "com/network/addresses.h"
 #include "platform/io/device.h"
 #include "platform/net/net.h"

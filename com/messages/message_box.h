@@ -4,8 +4,8 @@
 
 #pragma once
 
-#include "com/messages/messages.h"
 #include "com/core/objects.h"
+#include "com/messages/messages.h"
 
 #include <memory>
 #include <netinet/in.h>

@@ -1,8 +1,8 @@
 #include "com/messages/video_object.h"
 
 #include "com/core/database.h"
-#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
+#include "com/logs/error_log.h"
 #include "com/settings/environment_file.h"
 #include "com/settings/parser.h"
 #include "com/state/state_area.h"

@@ -1,7 +1,7 @@
 #include "com/model/input.h"
 
-#include "com/messages/check_result.h"
 #include "com/logs/error_log.h"
+#include "com/messages/check_result.h"
 #include "platform/io/io.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "com/model/transition.h"
 
-#include "com/logs/error_log.h"
 #include "com/core/panel.h"
+#include "com/logs/error_log.h"
 #include "com/network/addresses.h"
 
 #include <algorithm>

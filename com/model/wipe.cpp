@@ -1,8 +1,8 @@
 #include "com/model/wipe.h"
 
-#include "com/logs/error_log.h"
 #include "com/core/paging.h"
 #include "com/core/panel.h"
+#include "com/logs/error_log.h"
 #include "com/model/wipe_trace.h"
 #include "platform/io/io.h"
 

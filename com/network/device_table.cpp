@@ -1,10 +1,10 @@
 #include "com/network/device_table.h"
 
-#include "com/core/shared_numbers.h"
-#include "com/messages/command.h"
-#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
+#include "com/core/shared_numbers.h"
 #include "com/core/tasks.h"
+#include "com/logs/error_log.h"
+#include "com/messages/command.h"
 #include "com/network/addresses.h"
 #include "com/network/attach.h"
 #include "platform/board/sys.h"

@@ -3,8 +3,8 @@
 
 #include "com/network/device_table.h"
 
-#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
+#include "com/logs/error_log.h"
 #include "com/network/addresses.h"
 #include "com/network/announcement.h"
 #include "com/system/system.h"

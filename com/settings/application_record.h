@@ -4,8 +4,8 @@
 
 #pragma once
 
-#include "com/messages/keywords.h"
 #include "com/core/timecode.h"
+#include "com/messages/keywords.h"
 
 // --- the parts of other objects ----------------------------------------------------------------------------------
 

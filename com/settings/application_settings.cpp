@@ -1,9 +1,9 @@
 #include "com/settings/application_settings.h"
 
 #include "com/core/database.h"
-#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/text.h"
+#include "com/logs/error_log.h"
 #include "platform/io/io.h"
 
 #include <algorithm>

@@ -3,8 +3,8 @@
 
 #pragma once
 
-#include "com/messages/video_object.h"
 #include "com/core/video_standard.h"
+#include "com/messages/video_object.h"
 
 struct TMfEnvrnmEnvironment {
     static constexpr State state = State::environment;

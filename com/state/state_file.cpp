@@ -4,10 +4,10 @@
 // The files of areas that no object has to take over are pieces of memory and need no driver.
 
 #include "com/core/database.h"
-#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
-#include "com/messages/video_object.h"
 #include "com/files/object_file.h"
+#include "com/logs/error_log.h"
+#include "com/messages/video_object.h"
 #include "com/state/state_area.h"
 #include "platform/io/io.h"
 

@@ -1,15 +1,15 @@
 // The system object's part in the network: the announcements, the attachment to a mainframe, the side panel, and what
 // other devices ask of this one.
 
-#include "com/messages/command.h"
 #include "com/core/database.h"
-#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/files/application_control.h"
 #include "com/files/application_load.h"
+#include "com/logs/error_log.h"
+#include "com/messages/command.h"
 #include "com/network/addresses.h"
 #include "com/network/announcement.h"
 #include "com/network/attach.h"

@@ -1,9 +1,9 @@
 #include "com/system/diagnosis.h"
 
-#include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/core/panel.h"
 #include "com/core/text.h"
+#include "com/messages/command.h"
 #include "com/network/addresses.h"
 #include "com/network/device_table.h"
 #include "com/settings/settings.h"

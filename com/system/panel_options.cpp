@@ -1,8 +1,8 @@
 #include "com/system/panel_options.h"
 
-#include "com/messages/command.h"
-#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
+#include "com/logs/error_log.h"
+#include "com/messages/command.h"
 #include "platform/io/io.h"
 
 static CMpCpSystem* instance = nullptr;

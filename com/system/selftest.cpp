@@ -1,7 +1,7 @@
 #include "com/system/selftest.h"
 
-#include "com/messages/message_box.h"
 #include "com/core/tasks.h"
+#include "com/messages/message_box.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 

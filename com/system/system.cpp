@@ -1,9 +1,9 @@
 #include "com/system/system.h"
 
-#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/phases.h"
 #include "com/core/text.h"
+#include "com/logs/error_log.h"
 #include "com/messages/command.h"
 #include "com/network/announcement.h"
 #include "com/settings/environment_file.h"

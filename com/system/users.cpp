@@ -1,7 +1,7 @@
 #include "com/system/users.h"
 
-#include "com/messages/command.h"
 #include "com/logs/error_log.h"
+#include "com/messages/command.h"
 #include "com/system/system.h"
 #include "platform/kernel/host.h"
 

@@ -2,8 +2,8 @@
 
 #include "com/core/database.h"
 #include "com/core/text.h"
-#include "com/messages/keywords.h"
 #include "com/devices/panel_menu.h"
+#include "com/messages/keywords.h"
 #include "com/system/system.h"
 #include "menu/params/choices.h"
 #include "menu/params/definitions.h"

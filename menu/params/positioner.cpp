@@ -1,5 +1,5 @@
-#include "menu/params/worked_on.h"
 #include "panel/areas/positioner/positioner.h"
+#include "menu/params/worked_on.h"
 
 static TDelegation movedNow()
 {

@@ -2,8 +2,8 @@
 
 #include "com/core/database.h"
 #include "com/core/shared_numbers.h"
-#include "com/messages/keywords.h"
 #include "com/core/tasks.h"
+#include "com/messages/keywords.h"
 #include "menu/runtime/menu.h"
 #include "menu/runtime/touch_log.h"
 #include "platform/graphics/screen.h"

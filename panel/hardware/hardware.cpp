@@ -1,7 +1,7 @@
 #include "panel/hardware/hardware.h"
 
-#include "com/logs/error_log.h"
 #include "com/core/panel.h"
+#include "com/logs/error_log.h"
 #include "panel/areas/matte/matte.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/router.h"

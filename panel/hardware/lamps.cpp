@@ -2,8 +2,8 @@
 
 #include "com/core/event_manager.h"
 #include "com/core/scheduler.h"
-#include "panel/hardware/hardware.h"
 #include "panel/areas/on_air.h"
+#include "panel/hardware/hardware.h"
 #include "panel/hardware/option_poller.h"
 #include "panel/hardware/test_daemon.h"
 #include "panel/state/panel_state.h"

@@ -2,7 +2,6 @@
 
 #include "com/core/lines.h"
 #include "com/core/panel.h"
-#include "platform/kernel/printed.h"
 #include "com/messages/command.h"
 #include "panel/hardware/lamps.h"
 #include "panel/hardware/model.h"
@@ -11,6 +10,7 @@
 #include "panel/memory/macros.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
+#include "platform/kernel/printed.h"
 
 #include <algorithm>
 #include <charconv>

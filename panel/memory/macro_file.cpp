@@ -1,8 +1,8 @@
 #include "panel/memory/macro_file.h"
 
-#include "platform/kernel/printed.h"
 #include "com/logs/trace.h"
 #include "com/messages/messages.h"
+#include "platform/kernel/printed.h"
 
 #include <algorithm>
 #include <charconv>

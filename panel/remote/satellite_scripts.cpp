@@ -2,13 +2,13 @@
 // the satellite, each further line teaches one element. Whatever doesn't begin with "SatPanel" is a comment.
 
 #include "com/core/lines.h"
-#include "platform/kernel/printed.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/files/archive.h"
 #include "com/logs/error_log.h"
 #include "panel/remote/satellite_panel.h"
 #include "platform/io/io.h"
+#include "platform/kernel/printed.h"
 #include "platform/kernel/shell.h"
 
 #include <algorithm>

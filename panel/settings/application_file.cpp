@@ -2,10 +2,10 @@
 // and the sections of objects that have something to add.
 
 #include "com/core/database.h"
-#include "com/logs/error_log.h"
-#include "com/messages/video_object.h"
 #include "com/files/object_file.h"
 #include "com/files/settings_file.h"
+#include "com/logs/error_log.h"
+#include "com/messages/video_object.h"
 #include "com/settings/application_text.h"
 #include "panel/hardware/model.h"
 #include "panel/state/assignment.h"

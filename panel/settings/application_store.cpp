@@ -1,7 +1,5 @@
 #include "panel/settings/application_store.h"
 
-#include "com/messages/command.h"
-#include "com/messages/dispatcher.h"
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
 #include "com/core/lines.h"
@@ -11,6 +9,8 @@
 #include "com/files/application_archives.h"
 #include "com/files/application_control.h"
 #include "com/files/application_load.h"
+#include "com/messages/command.h"
+#include "com/messages/dispatcher.h"
 #include "com/network/addresses.h"
 #include "com/network/device_table.h"
 #include "com/settings/application_settings.h"

@@ -1,15 +1,15 @@
 #include "panel/settings/environment.h"
 
+#include "com/core/panel.h"
 #include "com/messages/command.h"
 #include "com/messages/message_box.h"
-#include "com/core/panel.h"
 #include "com/settings/settings.h"
 #include "panel/areas/fade_to_black/fade_to_black.h"
-#include "panel/state/key_functions.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
-#include "panel/settings/personal.h"
 #include "panel/settings/environment_transfer.h"
+#include "panel/settings/personal.h"
+#include "panel/state/key_functions.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 

@@ -1,11 +1,11 @@
 #include "panel/settings/environment_transfer.h"
 
-#include "com/logs/error_log.h"
 #include "com/core/panel.h"
 #include "com/core/phases.h"
 #include "com/core/text.h"
-#include "com/messages/warning_dialog.h"
 #include "com/files/tftp_copy.h"
+#include "com/logs/error_log.h"
+#include "com/messages/warning_dialog.h"
 #include "com/network/addresses.h"
 #include "panel/start/mixer.h"
 #include "platform/board/sys.h"

@@ -1,7 +1,7 @@
 #include "panel/settings/file_transfer.h"
 
-#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
+#include "com/logs/error_log.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/panel_state.h"
 #include "platform/board/sys.h"

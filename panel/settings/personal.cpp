@@ -2,8 +2,8 @@
 
 #include "com/core/database.h"
 #include "com/core/inputs.h"
-#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
+#include "com/logs/error_log.h"
 #include "com/model/async_detector.h"
 #include "panel/hardware/model.h"
 #include "panel/state/panel_state.h"

@@ -2,9 +2,9 @@
 // written once, a second after the last change. It goes to the RAM disk, and from there to flash with the next start.
 
 #include "com/core/database.h"
-#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/tasks.h"
+#include "com/logs/error_log.h"
 #include "com/messages/video_object.h"
 #include "com/settings/environment_file.h"
 #include "panel/start/mixer.h"

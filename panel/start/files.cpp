@@ -1,8 +1,8 @@
 // What the panel serves as files: state areas, archives of applications, and lists of what lies on other devices.
 
-#include "com/logs/error_log.h"
 #include "com/files/application_archives.h"
 #include "com/files/object_file.h"
+#include "com/logs/error_log.h"
 #include "com/memory/registers.h"
 #include "com/state/state_area.h"
 #include "panel/start/mixer.h"

@@ -1,7 +1,7 @@
 #include "panel/start/supervision.h"
 
-#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
+#include "com/logs/error_log.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"

@@ -1,9 +1,9 @@
 #include "panel/state/assignment.h"
 
 #include "com/core/database.h"
-#include "com/logs/error_log.h"
 #include "com/core/inputs.h"
 #include "com/core/paging.h"
+#include "com/logs/error_log.h"
 #include "com/messages/check_result.h"
 #include "com/model/input.h"
 #include "com/system/system.h"

@@ -2,11 +2,11 @@
 
 #include "com/core/database.h"
 #include "com/core/shared_numbers.h"
-#include "com/model/keyer.h"
 #include "com/logs/error_log.h"
+#include "com/model/keyer.h"
+#include "com/model/transition.h"
 #include "com/state/state_area.h"
 #include "com/system/system.h"
-#include "com/model/transition.h"
 #include "panel/areas/keyer/equipment.h"
 #include "panel/hardware/model.h"
 #include "panel/state/fields.h"

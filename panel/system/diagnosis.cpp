@@ -1,9 +1,9 @@
 #include "panel/system/diagnosis.h"
 
-#include "com/messages/command.h"
-#include "com/logs/error_log.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
+#include "com/logs/error_log.h"
+#include "com/messages/command.h"
 #include "com/network/device_table.h"
 #include "com/system/snmp.h"
 #include "panel/hardware/model.h"

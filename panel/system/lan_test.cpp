@@ -1,8 +1,8 @@
 #include "panel/system/lan_test.h"
 
-#include "com/messages/command.h"
-#include "com/logs/error_log.h"
 #include "com/core/tasks.h"
+#include "com/logs/error_log.h"
+#include "com/messages/command.h"
 #include "com/system/diagnosis.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"

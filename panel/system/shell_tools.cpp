@@ -2,11 +2,11 @@
 // do, and puts state back to its defaults.
 
 #include "com/core/database.h"
-#include "com/logs/error_log.h"
 #include "com/core/event_manager.h"
 #include "com/core/paging.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
+#include "com/logs/error_log.h"
 #include "com/messages/video_object.h"
 #include "com/system/task_list.h"
 #include "panel/system/lan_test.h"

@@ -1,9 +1,9 @@
 #include "peers/mainframe/machines.h"
 
-#include "com/devices/ram_recorder_channel.h"
 #include "com/core/text.h"
 #include "com/core/timecode.h"
 #include "com/core/video_standard.h"
+#include "com/devices/ram_recorder_channel.h"
 #include "com/settings/mainframe_environment.h"
 #include "peers/mainframe/behaviour.h"
 

@@ -1,6 +1,7 @@
 // What is on air: whatever is seen in the programme, through all M/Es that feed each other. Outputs that the
 // application names for a colour count as well, and contacts follow.
 
+#include "com/tally/tally.h"
 #include "com/core/database.h"
 #include "com/core/inputs.h"
 #include "com/devices/external_keyer.h"
@@ -9,7 +10,6 @@
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
 #include "com/tally/gpo.h"
-#include "com/tally/tally.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/contacts.h"
 #include "peers/mainframe/mainframe.h"

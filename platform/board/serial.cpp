@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <cstring>
 #include <deque>
 #include <fcntl.h>
 #include <fstream>
@@ -26,7 +27,6 @@
 #include <termios.h>
 #include <thread>
 #include <unistd.h>
-#include <cstring>
 #include <utility>
 
 using namespace std::chrono_literals;

@@ -4,10 +4,10 @@
 #include "platform/io/host_files.h"
 #include "platform/kernel/kernel.h"
 
+#include <algorithm>
 #include <arpa/inet.h>
 #include <cstdio>
 #include <cstdlib>
-#include <algorithm>
 #include <cstring>
 #include <stdexcept>
 

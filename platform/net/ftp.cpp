@@ -1,7 +1,7 @@
-#include "platform/kernel/printed.h"
 #include "platform/net/ftp.h"
 
 #include "platform/kernel/kernel.h"
+#include "platform/kernel/printed.h"
 #include "platform/net/lan.h"
 #include "platform/net/net.h"
 #include "platform/net/transfer.h"

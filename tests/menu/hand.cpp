@@ -1,11 +1,11 @@
 #include "tests/menu/hand.h"
-#include "tests/ticks.h"
 
 #include "platform/graphics/screen.h"
 #include "platform/io/device.h"
 #include "platform/kernel/kernel.h"
 #include "platform/kernel/shell.h"
 #include "platform/toolkit/application.h"
+#include "tests/ticks.h"
 
 #include <cctype>
 #include <functional>

@@ -13,10 +13,10 @@
 #include "com/messages/video_object.h"
 #include "com/model/transition.h"
 #include "panel/areas/rows.h"
-#include "panel/state/key_functions.h"
 #include "panel/hardware/router.h"
 #include "panel/memory/macros.h"
 #include "panel/state/fields.h"
+#include "panel/state/key_functions.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/random_hands.h"
 

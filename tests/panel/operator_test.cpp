@@ -1,7 +1,7 @@
 // What holds for the whole panel, whatever an operator does: it is quick, it loses nothing, and it can be locked.
 
-#include "com/messages/command.h"
 #include "com/core/database.h"
+#include "com/messages/command.h"
 #include "com/model/crossbar.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/assignment.h"

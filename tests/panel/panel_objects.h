@@ -2,9 +2,9 @@
 
 #pragma once
 
-#include "com/messages/command.h"
 #include "com/core/event_manager.h"
 #include "com/core/tasks.h"
+#include "com/messages/command.h"
 #include "panel/settings/application.h"
 #include "panel/settings/control_panel.h"
 #include "panel/settings/environment.h"

@@ -1,8 +1,8 @@
 // Applications that people carry on a USB stick: the running one is saved there, others are loaded.
+#include "com/files/application_control.h"
 #include "com/core/database.h"
 #include "com/core/shared_numbers.h"
 #include "com/core/tasks.h"
-#include "com/files/application_control.h"
 #include "com/settings/application_settings.h"
 #include "menu/controls/behaviours.h"
 #include "menu/controls/questions.h"

@@ -1,6 +1,6 @@
 // An edit controller knows M/Es, a downstream keyer and aux buses of its own: which of the switcher's they are.
-#include "com/core/shared_numbers.h"
 #include "com/devices/editor.h"
+#include "com/core/shared_numbers.h"
 #include "com/system/system.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"

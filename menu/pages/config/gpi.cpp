@@ -1,6 +1,6 @@
 // What the switcher does when somebody closes a contact.
-#include "com/core/shared_numbers.h"
 #include "com/tally/gpi.h"
+#include "com/core/shared_numbers.h"
 #include "com/tally/tally.h"
 #include "menu/controls/behaviours.h"
 #include "menu/controls/menu_page.h"

@@ -1,6 +1,6 @@
 // A contact closes while something is on air.
-#include "com/core/shared_numbers.h"
 #include "com/tally/gpo.h"
+#include "com/core/shared_numbers.h"
 #include "com/tally/tally.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"

@@ -1,6 +1,6 @@
 // What the sources are called in this production, what the virtual ones carry, and which source keys which.
-#include "com/core/shared_numbers.h"
 #include "com/model/input.h"
+#include "com/core/shared_numbers.h"
 #include "com/system/system.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/config/config.h"

@@ -1,9 +1,9 @@
 // The devices on the network, and the errors that each has written down.
+#include "com/system/diagnosis.h"
 #include "com/core/shared_numbers.h"
 #include "com/core/tasks.h"
 #include "com/network/addresses.h"
 #include "com/network/device_table.h"
-#include "com/system/diagnosis.h"
 #include "menu/controls/menu_page.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/install/text_file.h"

@@ -1,4 +1,5 @@
 // The names of the inputs, the key signals that belong to them, and the inputs that the aux buses have for good.
+#include "menu/params/inputs.h"
 #include "com/core/shared_numbers.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/input.h"
@@ -6,7 +7,6 @@
 #include "menu/pages/config/config.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"
-#include "menu/params/inputs.h"
 
 namespace {
 

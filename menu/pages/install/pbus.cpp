@@ -1,6 +1,6 @@
 // The P-Bus: the machines on it, and what each does at a trigger.
-#include "com/core/shared_numbers.h"
 #include "com/devices/pbus.h"
+#include "com/core/shared_numbers.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"

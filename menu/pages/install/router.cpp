@@ -1,6 +1,6 @@
 // The router: how it is connected, and which of its outputs the switcher drives or takes names from.
-#include "com/core/shared_numbers.h"
 #include "com/devices/router.h"
+#include "com/core/shared_numbers.h"
 #include "com/model/input.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/install/install.h"

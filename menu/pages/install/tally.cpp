@@ -1,7 +1,7 @@
 // The serial tally: where its boxes are, and which source lights which lamp.
+#include "com/tally/tally.h"
 #include "com/core/shared_numbers.h"
 #include "com/settings/mainframe_environment.h"
-#include "com/tally/tally.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/install/install.h"
 #include "menu/pages/pages.h"

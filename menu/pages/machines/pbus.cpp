@@ -1,6 +1,6 @@
 // What machines on the P-Bus do now: a trigger, or a register that they recall or save.
-#include "com/core/shared_numbers.h"
 #include "com/devices/pbus.h"
+#include "com/core/shared_numbers.h"
 #include "menu/controls/behaviours.h"
 #include "menu/controls/questions.h"
 #include "menu/pages/memory/pbus_dialog.h"

@@ -1,5 +1,5 @@
-#include "com/core/shared_numbers.h"
 #include "com/devices/router.h"
+#include "com/core/shared_numbers.h"
 #include "menu/controls/behaviours.h"
 #include "menu/pages/pages.h"
 

@@ -1,3 +1,4 @@
+#include "panel/settings/personal.h"
 #include "com/core/panel.h"
 #include "com/core/shared_numbers.h"
 #include "com/core/tasks.h"
@@ -7,7 +8,6 @@
 #include "menu/widgets/dialog.h"
 #include "menu/widgets/host.h"
 #include "panel/hardware/model.h"
-#include "panel/settings/personal.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 #include "platform/io/listing.h"

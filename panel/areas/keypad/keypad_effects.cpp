@@ -5,7 +5,6 @@
 // being edited only the mainframe tells.
 
 #include "com/core/database.h"
-#include "platform/kernel/printed.h"
 #include "com/core/scheduler.h"
 #include "com/core/shared_numbers.h"
 #include "com/core/text.h"
@@ -18,6 +17,7 @@
 #include "panel/areas/keypad/keypad_steps.h"
 #include "panel/state/panel_state.h"
 #include "platform/kernel/kernel.h"
+#include "platform/kernel/printed.h"
 
 #include <algorithm>
 #include <optional>

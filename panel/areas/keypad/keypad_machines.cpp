@@ -1,7 +1,6 @@
 // The keypad as a transport: for the channels of the recorder, with its stills by number, and for the media players.
 
 #include "com/core/database.h"
-#include "platform/kernel/printed.h"
 #include "com/core/shared_numbers.h"
 #include "com/devices/ram_recorder.h"
 #include "com/system/system.h"
@@ -9,6 +8,7 @@
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/machines/machine_control.h"
 #include "panel/state/panel_state.h"
+#include "platform/kernel/printed.h"
 
 using Pad = CExtraGroup;
 using Channel = CRamRecChannel;

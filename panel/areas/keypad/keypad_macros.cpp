@@ -1,10 +1,10 @@
 // The keypad chooses one of the panel's macros by its number, plays it, records it or deletes it. In a bank the digits
 // play the ten macros of that bank at once.
 
-#include "platform/kernel/printed.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/memory/macro_object.h"
 #include "panel/memory/macros.h"
+#include "platform/kernel/printed.h"
 
 #include <algorithm>
 

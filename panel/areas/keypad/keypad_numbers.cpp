@@ -1,7 +1,6 @@
 // The entries of numbers: a transition's duration, a macro's pause, and what is typed for the side panel.
 
 #include "com/core/database.h"
-#include "platform/kernel/printed.h"
 #include "com/core/shared_numbers.h"
 #include "com/messages/command.h"
 #include "com/model/transition.h"
@@ -14,6 +13,7 @@
 #include "panel/settings/control_panel.h"
 #include "panel/settings/side_panel.h"
 #include "panel/state/panel_state.h"
+#include "platform/kernel/printed.h"
 
 #include <algorithm>
 #include <vector>

@@ -1,6 +1,5 @@
 // The entry of a time for a machine: one of its marks, or where it shall go. There is one entry for the whole panel.
 
-#include "platform/kernel/printed.h"
 #include "com/core/timecode.h"
 #include "com/devices/ram_recorder_channel.h"
 #include "com/effects/master.h"
@@ -10,6 +9,7 @@
 #include "panel/areas/machines/machine_control.h"
 #include "panel/hardware/model.h"
 #include "panel/state/panel_state.h"
+#include "platform/kernel/printed.h"
 
 #include <algorithm>
 #include <bit>

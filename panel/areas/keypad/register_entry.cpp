@@ -1,10 +1,10 @@
 #include "panel/areas/keypad/register_entry.h"
 
 #include "com/core/database.h"
-#include "platform/kernel/printed.h"
 #include "com/system/mainframe_misc.h"
-#include "platform/kernel/kernel.h"
 #include "panel/areas/keypad/keypad_steps.h"
+#include "platform/kernel/kernel.h"
+#include "platform/kernel/printed.h"
 
 #include <algorithm>
 

@@ -3,12 +3,12 @@
 
 #include "panel/areas/keypad/register_entry.h"
 
-#include "platform/kernel/printed.h"
 #include "com/core/shared_numbers.h"
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/keypad/keypad_steps.h"
 #include "panel/state/panel_state.h"
 #include "platform/kernel/kernel.h"
+#include "platform/kernel/printed.h"
 
 #include <algorithm>
 

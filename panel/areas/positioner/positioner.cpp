@@ -1,7 +1,6 @@
 #include "panel/areas/positioner/positioner.h"
 
 #include "com/core/database.h"
-#include "platform/kernel/printed.h"
 #include "com/core/shared_numbers.h"
 #include "com/effects/channel.h"
 #include "com/effects/dve_channel.h"
@@ -16,6 +15,7 @@
 #include "panel/state/in_use.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
+#include "platform/kernel/printed.h"
 #include "platform/kernel/shell.h"
 
 #include <algorithm>

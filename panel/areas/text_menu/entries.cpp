@@ -11,7 +11,6 @@
 #include "panel/areas/fade_to_black/fade_to_black.h"
 #include "panel/areas/keyer/equipment.h"
 #include "panel/areas/section.h"
-#include "panel/state/key_functions.h"
 #include "panel/hardware/model.h"
 #include "panel/memory/macro_object.h"
 #include "panel/remote/satellite_panel.h"
@@ -20,6 +19,7 @@
 #include "panel/settings/environment.h"
 #include "panel/settings/personal.h"
 #include "panel/state/assignment.h"
+#include "panel/state/key_functions.h"
 #include "panel/state/panel_state.h"
 #include "platform/io/io.h"
 

@@ -1,7 +1,6 @@
 // What stands around the keys: the lamps below those that choose what changes next, and the displays.
 
 #include "com/core/database.h"
-#include "platform/kernel/printed.h"
 #include "com/memory/memory.h"
 #include "com/model/mainframe.h"
 #include "com/model/wipe.h"
@@ -9,6 +8,7 @@
 #include "panel/areas/transition/transition.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/model.h"
+#include "platform/kernel/printed.h"
 
 #include <algorithm>
 

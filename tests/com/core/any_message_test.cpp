@@ -1,9 +1,9 @@
 // For every class of the model: whatever arrives, a check finds nothing to repair afterwards. It finds functions that
 // store what they shouldn't, and rows whose fields overlap.
 
-#include "com/messages/message_box.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
+#include "com/messages/message_box.h"
 #include "com/network/attach.h"
 #include "tests/com/core/all_objects.h"
 #include "tests/com/core/board_test.h"

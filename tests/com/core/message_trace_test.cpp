@@ -1,7 +1,7 @@
-#include "com/messages/command.h"
 #include "com/logs/error_log.h"
-#include "com/messages/numbering.h"
 #include "com/logs/trace.h"
+#include "com/messages/command.h"
+#include "com/messages/numbering.h"
 #include "tests/com/core/board_test.h"
 
 namespace {

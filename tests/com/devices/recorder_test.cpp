@@ -1,7 +1,7 @@
 // The recorder's clips and stills, and the areas of its channels.
 
-#include "com/devices/ram_recorder.h"
 #include "com/core/text.h"
+#include "com/devices/ram_recorder.h"
 #include "com/files/object_file.h"
 #include "com/settings/mainframe_environment.h"
 #include "platform/io/io.h"

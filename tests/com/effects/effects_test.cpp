@@ -1,10 +1,10 @@
 // The panel's picture of the transform engine: what a value may be, what only the mainframe tells, and where keyframes
 // lie.
 
+#include "com/core/text.h"
 #include "com/effects/channel.h"
 #include "com/effects/master.h"
 #include "com/effects/timelines.h"
-#include "com/core/text.h"
 #include "panel/start/mixer.h"
 #include "platform/io/io.h"
 #include "tests/com/model/model_test.h"

@@ -1,10 +1,10 @@
 // The rows of a class: what each kind does with what arrives.
 
+#include "com/core/database.h"
+#include "com/core/phases.h"
 #include "com/messages/actuation.h"
 #include "com/messages/command.h"
-#include "com/core/database.h"
 #include "com/messages/dispatcher.h"
-#include "com/core/phases.h"
 #include "com/messages/video_object.h"
 #include "tests/com/core/board_test.h"
 #include "tests/com/messages/tell.h"

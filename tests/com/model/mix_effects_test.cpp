@@ -6,8 +6,8 @@
 #include "com/model/mask_bus.h"
 #include "com/model/mask_store.h"
 #include "com/model/me_settings.h"
-#include "com/model/wipe.h"
 #include "com/model/transition.h"
+#include "com/model/wipe.h"
 #include "panel/state/panel_state.h"
 #include "tests/com/model/model_test.h"
 

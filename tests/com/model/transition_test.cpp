@@ -1,7 +1,7 @@
 // What the special keywords of a transition do, and what must hold between its values.
 
-#include "com/model/transition.h"
 #include "com/model/me_settings.h"
+#include "com/model/transition.h"
 #include "tests/com/model/model_test.h"
 
 namespace {

@@ -2,9 +2,9 @@
 
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
-#include "com/messages/message_box.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
+#include "com/messages/message_box.h"
 #include "com/network/addresses.h"
 #include "com/network/announcement.h"
 #include "com/network/attach.h"

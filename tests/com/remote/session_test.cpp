@@ -1,20 +1,20 @@
 // Devices on serial ports, through the link to the remote services.
 
 #include "com/core/event_manager.h"
+#include "com/core/scheduler.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/memory/memory.h"
 #include "com/messages/command.h"
 #include "com/messages/warning_dialog.h"
 #include "com/model/crossbar.h"
+#include "com/model/input.h"
 #include "com/network/addresses.h"
 #include "com/remote/aux_panel.h"
 #include "com/remote/feedback_service.h"
-#include "com/model/input.h"
 #include "com/remote/monitor_displays.h"
 #include "com/remote/serial_port.h"
 #include "com/tally/tally.h"
-#include "com/core/scheduler.h"
 #include "tests/com/model/model_test.h"
 #include "tests/com/remote/remote_services.h"
 

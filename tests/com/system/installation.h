@@ -2,12 +2,12 @@
 
 #pragma once
 
-#include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
-#include "com/messages/message_box.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
+#include "com/messages/command.h"
+#include "com/messages/message_box.h"
 #include "com/network/addresses.h"
 #include "com/network/attach.h"
 #include "com/system/diagnosis.h"

@@ -5,12 +5,12 @@
 #include "com/model/crossbar.h"
 #include "menu/pages/memory/timeline.h"
 #include "menu/params/worked_on.h"
+#include "panel/areas/keypad/register_entry.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/memories.h"
 #include "platform/electronics/front_panel.h"
 #include "tests/menu/pages/running_menu.h"
 #include "tests/setting.h"
-#include "panel/areas/keypad/register_entry.h"
 
 #include <map>
 #include <random>

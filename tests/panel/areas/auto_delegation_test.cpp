@@ -1,11 +1,11 @@
 // What the operator addresses with one section leads the others.
 
+#include "com/model/keyer.h"
+#include "com/model/transition.h"
+#include "com/model/wipe.h"
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/positioner/positioner.h"
-#include "com/model/keyer.h"
-#include "com/model/wipe.h"
-#include "com/model/transition.h"
 #include "tests/panel/hardware/ears.h"
 #include "tests/panel/panel_objects.h"
 

@@ -1,11 +1,11 @@
 // What a new value of the switcher moves on the panel, besides lamps and displays.
 
-#include "com/messages/drive_demon.h"
 #include "com/core/panel.h"
 #include "com/core/phases.h"
+#include "com/messages/drive_demon.h"
 #include "com/model/keyer.h"
-#include "com/network/addresses.h"
 #include "com/model/transition.h"
+#include "com/network/addresses.h"
 #include "com/remote/aux_panel.h"
 #include "panel/hardware/model.h"
 #include "panel/state/assignment.h"

@@ -1,9 +1,9 @@
 // What the mainframe tells of a source reaches the on-air lamps that stand for it.
 
-#include "com/messages/drive_demon.h"
 #include "com/core/event_manager.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
+#include "com/messages/drive_demon.h"
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
 #include "panel/areas/on_air.h"

@@ -16,8 +16,8 @@
 #include "com/model/input.h"
 #include "com/model/keyer.h"
 #include "com/model/me_settings.h"
-#include "com/model/substitution.h"
 #include "com/model/scaler.h"
+#include "com/model/substitution.h"
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
 #include "com/network/attach.h"
@@ -27,10 +27,10 @@
 #include "com/state/state_area.h"
 #include "com/system/mainframe_misc.h"
 #include "com/system/system.h"
+#include "panel/state/panel_state.h"
 #include "peers/mainframe/applications.h"
 #include "peers/mainframe/behaviour.h"
 #include "peers/mainframe/memories.h"
-#include "panel/state/panel_state.h"
 #include "tests/panel/running_panel.h"
 
 namespace {

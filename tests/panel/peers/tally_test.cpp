@@ -2,9 +2,9 @@
 // which of them are seen in the programme. A contact of the mainframe follows, and one of the panel starts a transition.
 
 #include "com/core/database.h"
-#include "com/messages/command.h"
 #include "com/core/tasks.h"
 #include "com/devices/external_keyer.h"
+#include "com/messages/command.h"
 #include "com/model/crossbar.h"
 #include "com/model/keyer.h"
 #include "com/model/transition.h"

@@ -2,9 +2,9 @@
 
 #include "com/core/panel.h"
 #include "com/core/tasks.h"
+#include "com/files/application_archives.h"
 #include "com/files/application_control.h"
 #include "com/files/application_load.h"
-#include "com/files/application_archives.h"
 #include "com/files/archive.h"
 #include "com/messages/command.h"
 #include "com/network/addresses.h"

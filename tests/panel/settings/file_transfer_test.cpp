@@ -1,10 +1,10 @@
 // Single files on their way: clips and stills, the environment, and whole directories.
 
+#include "com/core/tasks.h"
+#include "com/files/tftp_directory.h"
 #include "com/messages/command.h"
 #include "com/messages/dispatcher.h"
-#include "com/core/tasks.h"
 #include "com/messages/warning_dialog.h"
-#include "com/files/tftp_directory.h"
 #include "panel/settings/control_panel.h"
 #include "panel/settings/environment.h"
 #include "panel/state/panel_state.h"

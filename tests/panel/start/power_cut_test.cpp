@@ -3,9 +3,9 @@
 //
 //     MOMENTS=all test_panel --gtest_filter=PowerCut.*
 
-#include "com/messages/command.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
+#include "com/messages/command.h"
 #include "com/network/addresses.h"
 #include "com/system/system.h"
 #include "panel/memory/macros.h"

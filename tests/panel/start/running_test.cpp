@@ -1,11 +1,11 @@
 // The panel and its mainframe: they find each other on any LAN, lose each other and come together again, and what the
 // operator wants is shown only when the mainframe has answered.
 
-#include "com/messages/command.h"
 #include "com/core/database.h"
 #include "com/core/panel.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
+#include "com/messages/command.h"
 #include "com/model/crossbar.h"
 #include "com/network/attach.h"
 #include "com/network/device_table.h"

@@ -1,11 +1,11 @@
 // The panel starts, watches over its tasks and keeps its settings, on a board of its own.
 
-#include "com/logs/error_log.h"
+#include "com/core/database.h"
 #include "com/core/event_manager.h"
 #include "com/core/phases.h"
 #include "com/core/start_record.h"
 #include "com/core/tasks.h"
-#include "com/core/database.h"
+#include "com/logs/error_log.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/input.h"
 #include "com/model/me_settings.h"

@@ -1,7 +1,7 @@
 // Which inputs the source keys select: what a panel starts with, and what may be changed.
 
-#include "panel/state/assignment.h"
 #include "com/system/system.h"
+#include "panel/state/assignment.h"
 #include "tests/panel/panel_objects.h"
 
 #include <algorithm>

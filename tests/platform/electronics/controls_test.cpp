@@ -1,7 +1,7 @@
 #include "platform/electronics/controls.h"
 
-#include <gtest/gtest.h>
 #include <algorithm>
+#include <gtest/gtest.h>
 #include <map>
 
 using namespace electronics;

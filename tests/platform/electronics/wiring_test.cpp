@@ -1,7 +1,7 @@
 #include "platform/electronics/wiring.h"
 
-#include <gtest/gtest.h>
 #include <algorithm>
+#include <gtest/gtest.h>
 #include <set>
 
 using namespace electronics;

@@ -1,5 +1,5 @@
-#include "platform/graphics/screen.h"
 #include "platform/board/sys.h"
+#include "platform/graphics/screen.h"
 #include "platform/io/device.h"
 #include "platform/kernel/kernel.h"
 #include "tests/platform/graphics/board.h"
