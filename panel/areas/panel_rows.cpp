@@ -7,6 +7,7 @@
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/positioner/positioner.h"
+#include "panel/areas/transition/transition.h"
 #include "panel/hardware/model.h"
 #include "panel/hardware/router.h"
 #include "panel/state/panel_state.h"
@@ -87,8 +88,10 @@ bool isSplitKeyHeld(int row)
 
 void swapProgramPreset(u8 me)
 {
+    constexpr u8 WITH_THE_LEVER = 2;  // the rows change roles, and so keep their pictures
     const TCpPersonalSettings& likes = *panelState().personal;
-    if (likes.shiftButtonsPerBusRow == 0 || likes.pgmPstLevelSwitchEnabled == 0)
+    if (likes.shiftButtonsPerBusRow == 0 || likes.pgmPstLevelSwitchEnabled == 0 ||
+        (panelState().environment->pgmPstMode == WITH_THE_LEVER && CTransiGroup::isByLever[me]))
         return;
     for (int row = 0; row < PANEL_ROWS; ++row)
         if (CXBarGroup* const buses = CXBarGroup::GetInstance(row); buses != nullptr && GetBusME(row) == me)

@@ -49,6 +49,9 @@ public:
     int ownComponentOf(int function) const;  // whose type and loop it sets: backgrounds keep theirs in layered mode
     bool isCut(const Place& key) const;      // of the two large keys; the other one is auto
 
+    // For each M/E: its lever has changed the picture last, and no key.
+    static inline std::array<bool, CD_HALF_ME + 1> isByLever{};
+
     bool hasLoopedWhileHeld = false;  // the loop key was held to choose what loops: its release does nothing
 };
 

@@ -199,6 +199,7 @@ Press enterDuration(Section& section, const Touch& touch)
 
 void afterCutAuto(Section& section, const Touch& touch)
 {
+    Section::isByLever[section.GetMyCD()] = false;
     if (section.isCut(touch))
         flashCut(section.GetMyCD());
     CTransitionErrorBox::log(transitionOf(section), section.isCut(touch) ? 'C' : 'A');
@@ -213,6 +214,7 @@ void moveLever(Section& section, const Touch& touch)
 {
     if (panelState().chosen.faderActive[section.row] == 0)
         return;
+    Section::isByLever[section.GetMyCD()] = true;
     const u8 kw = touch.delegation == Section::TRANSITION_KEYS ? u8{CTransi::Fader} : u8{CMemo::TBar};
     send(command(AC_SET_ABS_INTP, kw, static_cast<s16>(touch.value)).to(touch.object.address()).by(TO_MAINFRAME), 1);
 }

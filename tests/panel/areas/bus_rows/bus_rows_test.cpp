@@ -600,10 +600,21 @@ TEST_P(BusRows, TakeTheirLevelsAlongWhenACutSwapsTheBuses)
         TCpPersonalSettings& likes = *panelState().personal;
         likes.shiftButtonsPerBusRow = likes.pgmPstLevelSwitchEnabled = 1;
         panelState().chosen.xBarPgmLevel[row] = 2;
-        mainframe.set({me(), CTransi::INSTANCE}, CTransi::PanelSwitchPgmPst,
-                      u32(CIPAddress::GetInstance()->MyAddress()));
-        look();
+        const auto swap = [&] {
+            mainframe.set({me(), CTransi::INSTANCE}, CTransi::PanelSwitchPgmPst,
+                          u32(CIPAddress::GetInstance()->MyAddress()));
+            look();
+        };
+        swap();
         EXPECT_EQ(panelState().chosen.xBarPgmLevel[row], 0);
         EXPECT_EQ(panelState().chosen.xBarPstLevel[row], 2);
+
+        panelState().environment->pgmPstMode = 2;  // the rows change roles with the lever, and keep their pictures
+        move(static_cast<Address>(row << 12 | 0x100), 4095);
+        swap();
+        EXPECT_EQ(panelState().chosen.xBarPstLevel[row], 2);
+        press(static_cast<Address>(row << 12 | 0x110));
+        swap();
+        EXPECT_EQ(panelState().chosen.xBarPgmLevel[row], 2) << "that was a cut";
     });
 }
