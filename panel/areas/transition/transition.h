@@ -10,6 +10,8 @@
 #include "panel/areas/section.h"
 #include "panel/state/key_functions.h"
 
+#include <bitset>
+
 class CTransiGroup final : public CMEControlAreaGroup {
 public:
     enum Delegation : int { TRANSITION_KEYS, APP_MEMORY, ME_MEMORY, DELEGATIONS };
@@ -50,7 +52,7 @@ public:
     bool isCut(const Place& key) const;      // of the two large keys; the other one is auto
 
     // For each M/E: its lever has changed the picture last, and no key.
-    static inline std::array<bool, CD_HALF_ME + 1> isByLever{};
+    static inline std::bitset<256> isByLever;
 
     bool hasLoopedWhileHeld = false;  // the loop key was held to choose what loops: its release does nothing
 };
