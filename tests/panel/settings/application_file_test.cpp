@@ -12,10 +12,11 @@ class PanelApplicationFile : public BoardTest {
 protected:
     static constexpr char PATH[] = "/appli/current/appli_cp.ini";
 
-    void runWith16Keys(const std::function<void(TAssignTable&, TGPOApplication&)>& body)
+    void runWith16Keys(const std::function<void(TAssignTable&, TGPOApplication&)>& body) { runOn("10", body); }
+    void runOn(const char* type, const std::function<void(TAssignTable&, TGPOApplication&)>& body)
     {
         run([&] {
-            board::set("type", "10");
+            board::set("type", type);
             createSemaphores();
             CDataBase& database = *CDataBase::GetInstance();
             auto* const assignment = CAssign::GetInstance();
@@ -78,16 +79,28 @@ TEST_F(PanelApplicationFile, SingleBusesCountMoreThanTheGeneralOnes)
     });
 }
 
-TEST_F(PanelApplicationFile, LeavesTheKeysAsTheyAreWhenAPanelWithMoreOfThemHasSavedIt)
+// An older file doesn't say which model has saved it: then the number of keys tells.
+TEST_F(PanelApplicationFile, LeavesTheKeysAsTheyAreWhenAPanelWithAnotherRowHasSavedThem)
 {
-    runWith16Keys([](TAssignTable& table, TGPOApplication& output) {
-        const std::vector<u8> before(std::begin(table.defaultBus), std::end(table.defaultBus));
-        std::string text = "[DefaultBusAssign]\r\n";
-        for (int key = 1; key <= 3 * 32; ++key)
-            text += "KEY" + std::to_string(key) + " = 5\r\n";
-        load(text + "[PGpo2]\r\nName = \"Tape\"\r\n");
-        EXPECT_TRUE(std::ranges::equal(table.defaultBus, before));
-        EXPECT_EQ(output.name[4], 'e');
+    static constexpr struct {
+        std::string_view model;
+        int keys;
+        bool isTaken;
+    } CASES[] = {
+        {"Model = 31", 32, true},  {"Model = 31", 30, true},  {"", 32, true},
+        {"Model = 17", 24, false}, {"Model = 16", 32, false}, {"", 24, false},
+    };
+    runOn("31", [](TAssignTable& table, TGPOApplication& output) {
+        u8 input = 0;
+        for (const auto& [model, keys, isTaken] : CASES) {
+            ++input;
+            std::string text = "[DefaultBusAssign]\r\n" + std::string(model) + "\r\n";
+            for (int key = 1; key <= 3 * keys; ++key)
+                text += "KEY" + std::to_string(key) + " = " + std::to_string(input) + "\r\n";
+            load(text + "[PGpo2]\r\nName = \"Tape" + std::to_string(input) + "\"\r\n");
+            EXPECT_EQ(table.defaultBus[TAssignTable::KEYS - 1] == input, isTaken) << model << ", " << keys;
+            EXPECT_EQ(output.name[5], '0' + input);
+        }
     });
 }
 
