@@ -112,7 +112,7 @@ bool CAppArchiveCPStoreSupport::Init(TCmdDestObj newAddress)
 
 bool CAppArchiveCPStoreSupport::isName(std::string_view name)
 {
-    return io::nameOk(name) && hasVisible(name) && name.find_first_of("?*") == name.npos && !io::isUnfinished(name);
+    return io::nameOk(name) && hasVisible(name) && name.find_first_of("?*\"") == name.npos && !io::isUnfinished(name);
 }
 
 bool CAppArchiveCPStoreSupport::isNewName(std::string_view name)

@@ -26,8 +26,9 @@ public:
     CAppArchiveCPStoreSupport();
     ~CAppArchiveCPStoreSupport() override;
 
-    // Can a directory be called so? '?' and '*' would stand for several. A new name must also be one that the mainframe
-    // and the settings keep letter by letter; somebody may have given another one on a PC.
+    // Can a directory be called so? '?' and '*' would stand for several, and '"' would end the name in the settings. A
+    // new name must also be one that the mainframe and the settings keep letter by letter; somebody may have given
+    // another one on a PC.
     static bool isName(std::string_view name);
     static bool isNewName(std::string_view name);
     std::vector<std::string> storedApplications() const;  // by name

@@ -165,6 +165,8 @@ TEST_F(ApplicationCopy, IsKeptByThePanelItself)
         io::mkdir("/flash3/appli/other");
         io::mkdir("/flash3/appli/other/mf1");
         EXPECT_EQ(io::writeWhole("/flash3/appli/other/devices.ini", list), OK);
+        io::mkdir("/flash3/appli/a\"b");
+        EXPECT_EQ(io::writeWhole("/flash3/appli/a\"b/devices.ini", list), OK);
         for (const char* name : {"*", "sho?", "..", "", "?", "../show"})
             shellCall(("cpStoreDelete \"" + std::string(name) + '"').c_str());
         taskDelay(100);
