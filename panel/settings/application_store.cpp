@@ -261,6 +261,14 @@ static void add(std::vector<u8>& commands, EArgClass argumentClass, TCmdDestObj 
     commands.insert(commands.end(), whole.begin(), whole.end());
 }
 
+// What the settings make of a text.
+static std::string asKept(std::string_view text, std::size_t fieldSize)
+{
+    std::vector<u8> field(fieldSize);
+    storeText(field, text);
+    return std::string(textIn(field));
+}
+
 void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
 {
     constexpr u8 BREAK = 3;
@@ -274,11 +282,10 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
     SetApplicationDir(path, false);
     follow(CAppControl::LoadAppliReady);
     const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
-    u8 shown[sizeof TAppSet::name]{};  // the name may be none that the mainframe keeps whole; the path leads there
-    storeText(shown, name);
+    const std::string shown = asKept(name, sizeof TAppSet::name);  // the path leads there
     std::vector<u8> command;
-    add(command, AC_EVENT, CONTROL, CAppControl::LoadApplication, panel, panel, textIn(shown), std::string_view(path),
-        BREAK);
+    add(command, AC_EVENT, CONTROL, CAppControl::LoadApplication, panel, panel, std::string_view(shown),
+        std::string_view(path), BREAK);
     const std::string devices = listIn(path);
     const auto hasEnded = [&] { return !copying.isGood || (haveBothEnded() && latePanel(devices) == 0); };
     const auto always = [] { return true; };
@@ -336,6 +343,27 @@ static std::pair<u32, std::string> placeInUse()
     return {now.serverAddress, std::string(textIn(now.storageLocation))};
 }
 
+// The settings may keep several directories as the same place, "Küche" as "K_che". Then it is the one used last.
+std::string CAppArchiveCPStoreSupport::directoryInUse() const
+{
+    const auto [server, place] = placeInUse();
+    if (server != CIPAddress::GetInstance()->MyAddress())
+        return {};
+    std::vector<std::string> names = storedApplications();
+    names.insert(names.begin(), current);
+    for (const std::string& name : names)
+        if (asKept(pathOf(name), sizeof TAppSet::storageLocation) == place)
+            return pathOf(name);
+    return place;  // below another base
+}
+
+static void tellPlace(u32 server, std::string_view directory)
+{
+    const ModelLock model;
+    CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, Stored<u32>(server),
+                          directory);
+}
+
 // A panel that is off, or hasn't loaded its part yet, brings none. The one that it has stored before stays.
 static bool keepOtherParts(const std::string& before, const std::string& application)
 {
@@ -364,8 +392,8 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const 
 {
     const Turn turn(oneAtATime);
     const std::string path = pathOf(name), draft = io::draftOf(path);
-    current = name;
-    const auto [server, before] = placeInUse();
+    const auto [server, place] = placeInUse();
+    const std::string before = directoryInUse();
     follow(CAppControl::StoreAppliReady);
     bool isStored = io::beginDirectory(path) == OK;
     if (isStored) {
@@ -383,17 +411,16 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const 
             return haveBothEnded() && devicesOf(draft).size() <= copying.ended.size();
         };
         isStored = carryOut(commands, CAppControl::StoreAppliReady, makesSense, haveAllEnded) &&
-                   (server != panel || keepOtherParts(before, draft)) && isWhole(draft) &&
+                   (before.empty() || keepOtherParts(before, draft)) && isWhole(draft) &&
                    io::placeDirectory(path) == OK;
         SetApplicationDir({}, false);
     }
-    if (!isStored)
+    if (isStored) {
+        current = name;
+        tellPlace(CIPAddress::GetInstance()->MyAddress(), path);
+    } else {
         io::removeTree(draft);
-    {
-        const ModelLock model;
-        CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation,
-                              Stored<u32>(isStored ? CIPAddress::GetInstance()->MyAddress() : server),
-                              std::string_view(isStored ? path : before));
+        tellPlace(server, place);
     }
     reportEnd(CAppControl::StoreAppliReady, isStored ? "" : "Application save failed!");
 }
@@ -404,8 +431,11 @@ void CAppArchiveCPStoreSupport::rename(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
     const std::string from = takeName(data, isName), to = takeName(data, isNewName);
-    if (!from.empty() && !to.empty())
-        io::rename(pathOf(from).c_str(), pathOf(to).c_str());
+    if (from.empty() || to.empty())
+        return;
+    const bool isInUse = directoryInUse() == pathOf(from);
+    if (io::rename(pathOf(from).c_str(), pathOf(to).c_str()) == OK && isInUse)
+        tellPlace(CIPAddress::GetInstance()->MyAddress(), pathOf(to));
 }
 
 void CAppArchiveCPStoreSupport::deleteApplication(const std::string& name)

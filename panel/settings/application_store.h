@@ -60,6 +60,7 @@ private:
     void leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application) const;
     void hear(Arg kw, Arg device, Arg isGood);
     std::string pathOf(const std::string& name) const { return base + '/' + name; }
+    std::string directoryInUse() const;  // of the application that runs; empty: another device keeps it
 
     // A store or a load, in which the mainframe and its panels each do their part.
     struct Copying {

@@ -49,16 +49,17 @@ protected:
         io::volumeAdd("/bd", disk);
         send(Store::SetApplicationBase, "/bd/appli");
     }
-    static void send(Store::Kw kw, std::string_view text)
+    template <class... Texts>
+    static void send(Store::Kw kw, const Texts&... texts)
     {
         const ModelLock lock;
         control().ClearAppLoadMessages();
-        CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, TCmdDestObj{CD_STORE, 1}, kw, text);
+        CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, TCmdDestObj{CD_STORE, 1}, kw, std::string_view(texts)...);
     }
     // What the operator reads at the end.
-    static std::string carryOut(Store::Kw kw)
+    static std::string carryOut(Store::Kw kw, std::string_view name = "show")
     {
-        send(kw, "show");
+        send(kw, name);
         taskDelay(1);
         EXPECT_TRUE(waitFor(5 * MINUTE, [] { return control().HasEnded() && control().GetAppLoadMessageCount() > 0; }));
         return control().GetAppLoadMessage(kw == Store::LoadApplication &&
@@ -221,7 +222,28 @@ TEST_F(KeptApplications, KeepThePartOfAPanelThatWasAway)
         list = std::make_shared<const std::string>(*list + "CP2 = \"" + OTHER + "\"\r\n");
         files["appli/show/cp2"] = nullptr;
         files[PART] = std::make_shared<const std::string>("its keys");
+        // The settings keep the first two as the same name.
+        const std::string names[] = {"K\xFC\x63he", "K_che", " Show. 1; %s=", "News as of the 24th, with all studios"};
+        const Files shows = files;
+        for (const std::string& name : names)
+            for (const auto& [path, contents] : shows)
+                if (path.starts_with("appli/show"))
+                    files["appli/" + name + path.substr(std::strlen("appli/show"))] =
+                        path == PART ? std::make_shared<const std::string>(name) : contents;
         plug(files);
+        for (const std::string& name : names)
+            for (const bool isRenamed : {false, true}) {
+                EXPECT_EQ(carryOut(Store::LoadApplication, name), LOADED) << name;
+                ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+                if (isRenamed)
+                    send(Store::RenameApplication, name, "renamed");
+                taskDelay(10);
+                EXPECT_EQ(carryOut(Store::StoreApplication, "other"), STORED);
+                const auto part = disk->files()["appli/other/cp2/appli_cp.ini"];
+                EXPECT_TRUE(part && *part == name) << name << (isRenamed ? " was renamed" : "");
+                for (const char* const done : {"other", "renamed"})
+                    carryOut(Store::DeleteApplication, done);
+            }
         EXPECT_EQ(carryOut(Store::LoadApplication), LOADED);
         ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
         for (const bool isBack : {false, true}) {
