@@ -62,40 +62,48 @@ std::string CEvaluateHwDevice::textOf(const TDelegation& object)
 
 void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDelegation* satellite)
 {
-    constexpr int CLICK_MS = 5;
-    CPanelSection* const section = GetGroupFromLogAddr(key);
     if (key >= keys.size())
         return;
-    Key& state = keys[key];
     if (isPressed && !isHeard(key)) {
-        state.contact.isReleaseRefused |= satellite == nullptr;
+        keys[key].contact.isReleaseRefused |= satellite == nullptr;
         return;
     }
     if (traces(TRACE_EVENTS))
         io::printf("CEvaluateHwDevice : button=0x%-4.4x press=%d remote=%d %s\n", key, isPressed, satellite != nullptr,
                    textOf(satellite != nullptr ? *satellite : TDelegation{}).c_str());
-    if (satellite == nullptr && isPressed && panelState().personal->keyClickEnabled != 0)
-        CControlpanelHardware::GetInstance()->Beep(CLICK_MS);
-    if (satellite == nullptr && !state.contact.accepts(isPressed))
-        return;
-    if (satellite == nullptr) {
-        state.isPressed = isPressed;
-        ++state.actions;
-    }
+    if (satellite != nullptr)
+        touchSection(key, isPressed, satellite);
+    else
+        touchOwn(key, isPressed);
+}
+
+void CEvaluateHwDevice::touchSection(unsigned key, bool isPressed, const TDelegation* satellite)
+{
     ++touches;
-    if (satellite == nullptr && isPressed && lastPressed == NONE)
-        noteMacros();
-    if (section != nullptr)
+    if (CPanelSection* const section = GetGroupFromLogAddr(key))
         section->touch(electronics::Kind::key, static_cast<int>(key & 0xFF), isPressed, satellite);
-    if (satellite == nullptr) {
-        const unsigned previous = std::exchange(lastPressed, isPressed ? key : NONE);
-        if (isPressed && previous != NONE)
-            checkMacroKeys(previous, key);
-    }
-    if (satellite == nullptr && section != nullptr && learner != nullptr &&
+}
+
+void CEvaluateHwDevice::touchOwn(unsigned key, bool isPressed)
+{
+    constexpr int CLICK_MS = 5, LEARNED_MS = 50;
+    Key& state = keys[key];
+    if (isPressed && panelState().personal->keyClickEnabled != 0)
+        CControlpanelHardware::GetInstance()->Beep(CLICK_MS);
+    if (!state.contact.accepts(isPressed))
+        return;
+    state.isPressed = isPressed;
+    ++state.actions;
+    if (isPressed && lastPressed == NONE)
+        noteMacros();
+    touchSection(key, isPressed, nullptr);
+    const unsigned previous = std::exchange(lastPressed, isPressed ? key : NONE);
+    if (isPressed && previous != NONE)
+        checkMacroKeys(previous, key);
+    if (learner != nullptr && GetGroupFromLogAddr(key) != nullptr &&
         electronics::IsButtonRemoteDelegateable(static_cast<electronics::Address>(key))) {
         learn(electronics::Kind::key, key, isPressed);
-        CControlpanelHardware::GetInstance()->Beep(50);
+        CControlpanelHardware::GetInstance()->Beep(LEARNED_MS);
     }
 }
 

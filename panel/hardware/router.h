@@ -86,6 +86,8 @@ private:
     static constexpr u32 TRACE_EVENTS = 0x8;
     static std::string textOf(const TDelegation& object);  // for traces
     static bool isHeard(unsigned address);
+    void touchSection(unsigned key, bool isPressed, const TDelegation* satellite);
+    void touchOwn(unsigned key, bool isPressed);  // of this panel: it clicks, bounces, plays macros and is learned
     void learn(electronics::Kind control, unsigned address, int value) const;
     static bool notePlaces(std::span<Fader> moved, u8 step, u8 last, bool& isOn);
     void setFaderAdjust();
