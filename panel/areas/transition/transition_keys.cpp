@@ -587,9 +587,14 @@ static std::string functionName(const Section& section, const Place& place)
 
 // --- rows ------------------------------------------------------------------------------------------------------------
 
+// What a programmable key may be set to.
+static constexpr RowOf<Section> function(Range functions, auto... columns)
+{
+    return {{FUNCTIONS + functions.first, FUNCTIONS + functions.last}, names<functionName>, columns...};
+}
+
 Rows CTransiGroup::keys() const
 {
-    constexpr int F = FUNCTIONS;
     // clang-format off
     static constexpr auto all = rows<CTransiGroup>({
         {{LEFT, RIGHT}, transitionKeys, names<cutAutoName>, first<enterDuration>, sends<CmdFunc_CutAuto>, calls<afterCutAuto>, lit<isAutoRunning>},
@@ -600,36 +605,36 @@ Rows CTransiGroup::keys() const
         {{0x50, 0x51}},
         {{0x60, 0x6B}},
         {{0x70, 0x73}},
-        {{F, F + 0xFF}, memoryKeys},  // a row that runs a memory has none
-        {F + LST, names<functionName>, calls<setLimit>, lit<isLimited>},
-        {F + LON, names<functionName>, toggle(CTransi::LimitOn)},
-        {{F + WP1, F + WP2}, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showWipe>, lit<isType>},
-        {F + ADD, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>},
-        {F + MIX, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>},
-        {F + DVE, names<functionName>, first<chooseComponentType>, sends<chooseType>, delegates<showDve>, lit<isType>},
-        {{F + GP1, F + GP8}, names<functionName>, sends<triggerOutput>},
-        {{F + TM1, F + TM2}, names<functionName>, sends<chooseNext>, delegates<showEffect>, lit<isNext>},
-        {{F + TK1, F + TK2}, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>},
-        {F + TK3, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>},
-        {F + TK4, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>},
-        {{F + TBB, F + TBA}, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>},
-        {F + TAB, names<functionName>, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>},
-        {{F + TE1, F + TE3}, names<functionName>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>},
-        {F + PRT, names<functionName>, sends<chooseNext>, calls<showPriority>, lit<hasPriority>},
-        {{F + AK1, F + AK3}, names<functionName>, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>},
-        {F + AK4, names<functionName>, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>},
-        {{F + CK1, F + CK3}, names<functionName>, sends<cutKeyer>, lit<isKeyerVisible>},
-        {F + CK4, names<functionName>, sends<cutKeyer>, lit<isKeyerVisible>},
-        {{F + VF1, F + VF4}, names<functionName>, calls<chooseMethod>, delegates<showMe>, lit<hasMethod>},
-        {{F + S_M, F + S_S}, names<functionName>, calls<CmdFunc_Simulcast>, onRelease, lit<isSimulcast>},
-        {F + SBA, names<functionName>, calls<showAttachments>, onRelease},
-        {F + LOP, names<functionName>, calls<CmdFunc_Loop>, onRelease, lit<isLooping>},
-        {F + TPV, names<functionName>, toggle(CTransi::TransPVW), delegates<showMe>},
-        {F + HME, names<functionName>, calls<switchHalfMe>, lit<isHalfMe>},
-        {F + FBA, names<functionName>, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>},
-        {F + FBC, names<functionName>, sends<cutToBlack>, calls<flashKey>, lit<isBlack>},
-        {{F + FAP, F + FAH}, names<functionName>, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>},
-        {{F + FCP, F + FCH}, names<functionName>, sends<cutToBlack>, calls<flashKey>, lit<isBlack>},
+        {{FUNCTIONS, FUNCTIONS + 0xFF}, memoryKeys},  // a row that runs a memory has none
+        function(LST, calls<setLimit>, lit<isLimited>),
+        function(LON, toggle(CTransi::LimitOn)),
+        function({WP1, WP2}, first<chooseComponentType>, sends<chooseType>, delegates<showWipe>, lit<isType>),
+        function(ADD, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>),
+        function(MIX, first<chooseComponentType>, sends<chooseType>, delegates<showMe>, lit<isType>),
+        function(DVE, first<chooseComponentType>, sends<chooseType>, delegates<showDve>, lit<isType>),
+        function({GP1, GP8}, sends<triggerOutput>),
+        function({TM1, TM2}, sends<chooseNext>, delegates<showEffect>, lit<isNext>),
+        function({TK1, TK2}, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>),
+        function(TK3, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>),
+        function(TK4, first<chooseOtherwise>, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>),
+        function({TBB, TBA}, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>),
+        function(TAB, first<chooseOtherwise>, sends<chooseNext>, delegates<showBackground>, lit<isNext>),
+        function({TE1, TE3}, sends<chooseNext>, delegates<showNextKeyer>, lit<isNext>),
+        function(PRT, sends<chooseNext>, calls<showPriority>, lit<hasPriority>),
+        function({AK1, AK3}, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>),
+        function(AK4, first<enterKeyerDuration>, sends<fadeKeyer>, lit<isKeyerVisible>),
+        function({CK1, CK3}, sends<cutKeyer>, lit<isKeyerVisible>),
+        function(CK4, sends<cutKeyer>, lit<isKeyerVisible>),
+        function({VF1, VF4}, calls<chooseMethod>, delegates<showMe>, lit<hasMethod>),
+        function({S_M, S_S}, calls<CmdFunc_Simulcast>, onRelease, lit<isSimulcast>),
+        function(SBA, calls<showAttachments>, onRelease),
+        function(LOP, calls<CmdFunc_Loop>, onRelease, lit<isLooping>),
+        function(TPV, toggle(CTransi::TransPVW), delegates<showMe>),
+        function(HME, calls<switchHalfMe>, lit<isHalfMe>),
+        function(FBA, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>),
+        function(FBC, sends<cutToBlack>, calls<flashKey>, lit<isBlack>),
+        function({FAP, FAH}, first<enterBlackDuration>, sends<fadeToBlack>, lit<isBlack>),
+        function({FCP, FCH}, sends<cutToBlack>, calls<flashKey>, lit<isBlack>),
     });
     // clang-format on
     return all;
