@@ -112,9 +112,8 @@ protected:
     }
     static bool blinks(Address lamp)
     {
-        constexpr int SECOND = 200;
         const bool first = isLit(lamp);
-        return waitFor(SECOND, [&] { return isLit(lamp) != first; });
+        return waitFor(sysClkRateGet(), [&] { return isLit(lamp) != first; });
     }
 
     const int model;
