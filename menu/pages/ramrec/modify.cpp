@@ -18,7 +18,7 @@ void ChosenImage::choose(int newNumber)
     name = images.name(place);
 }
 
-int ChosenImage::number()
+int ChosenImage::follow()
 {
     const std::string there = images.name(place);
     if (there == name)
@@ -49,7 +49,7 @@ static ChosenImage& selection(Images images)
     auto& [chosen, isTouched, channelThen, loadedThen] = s_selections[images.areStills];
     const bool isAnother = std::exchange(channelThen, channel) != channel;
     const bool hasStepped =
-        std::exchange(loadedThen, loaded) != loaded && !isTouched && (images.areStills || chosen.number() == NO_LINE);
+        std::exchange(loadedThen, loaded) != loaded && !isTouched && (images.areStills || chosen.follow() == NO_LINE);
     if (isAnother || hasStepped) {
         isTouched = false;
         chosen.choose(images.areStills ? std::max(loaded, 0) : loaded);
@@ -57,7 +57,7 @@ static ChosenImage& selection(Images images)
     return chosen;
 }
 
-int selected(Images images) { return selection(images).number(); }
+int selected(Images images) { return selection(images).follow(); }
 void select(Images images, int number)
 {
     selection(images).choose(number);

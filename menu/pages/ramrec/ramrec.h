@@ -82,7 +82,7 @@ class ChosenImage {
 public:
     explicit ChosenImage(Images newImages) : images(newImages) {}
     void choose(int newNumber);
-    int number();  // that it has now, or NO_LINE
+    int follow();  // to the number that it has now, which it answers, or NO_LINE
 
 private:
     Images images;

@@ -147,7 +147,7 @@ constexpr Behaviour deletesImage{
 ChosenImage s_leaving[2]{ChosenImage(clips), ChosenImage(stills)};
 template <const Images& images>
 constexpr Behaviour selectsImage{
-    .show = [](Look& table, const Control&) { table.value = s_leaving[images.areStills].number(); },
+    .show = [](Look& table, const Control&) { table.value = s_leaving[images.areStills].follow(); },
     .choose = [](const Control&, int number) { s_leaving[images.areStills].choose(number); },
 };
 

@@ -325,7 +325,7 @@ void CYMStillClipMultiSelectDlg::Update()
     for (auto mark = marked.begin(); mark != marked.end();) {
         auto& [line, image] = *mark;
         const bool isThere =
-            isToRAM ? serverFiles::find(images, line) != nullptr : images.has(line) && image.number() == line;
+            isToRAM ? serverFiles::find(images, line) != nullptr : images.has(line) && image.follow() == line;
         mark = isThere ? std::next(mark) : marked.erase(mark);
     }
     FindConflicts();
