@@ -19,7 +19,6 @@
 #include "com/system/system.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/keyer/equipment.h"
-#include "panel/areas/keyer/keyer.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/positioner/positioner.h"
@@ -439,8 +438,6 @@ bool CAutoDelegation::DelegateToYMenu(const MenuPage& page)
         if (panelKeys().has.rowOfMenu)
             CCommandSender().Send({ROUTE_SIDE_PANEL, false}, AC_READ, PanelObject::ADDRESS, PanelObject::MEDelegation);
     }
-    if (CKeyGroup* const keyers = CKeyGroup::GetInstance(0))
-        keyers->follow();
     if (nextPage.cd == MenuPage{}.cd || page.co != MenuPage{}.co || page.id >= 0)
         nextPage = page;
     CCommandSender().Send(TO_SELF, AC_EVENT, PanelObject::ADDRESS, PanelObject::MenuDelegation);

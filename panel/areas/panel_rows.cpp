@@ -37,10 +37,6 @@ static void leaveME(int row, int me)
     CExtraGroup* const keypad = isOfMenu ? nullptr : CExtraGroup::GetInstance(keypadRow(row));
     if (keypad != nullptr && durationOf(*keypad))
         keypad->SetTransDur(CExtraGroup::NO_DURATION);
-    CKeyGroup* const keyers =
-        panelKeys().has.keyerOfMenu == isOfMenu ? CKeyGroup::GetInstance(isOfMenu ? 0 : row) : nullptr;
-    if (keyers != nullptr)
-        keyers->follow();
 }
 
 bool followMEs()

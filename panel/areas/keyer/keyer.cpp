@@ -1,6 +1,5 @@
 #include "panel/areas/keyer/keyer.h"
 
-#include "com/core/event_manager.h"
 #include "com/core/phases.h"
 #include "com/model/keyer.h"
 #include "com/model/me_settings.h"
@@ -12,15 +11,9 @@
 #include "panel/hardware/router.h"
 #include "platform/io/io.h"
 
-#include <utility>
-
 static constexpr int KEYS_OF_LEVEL = 4;
 
-CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, electronics::KEYER, KEYERS)
-{
-    followed = keyerOfSection(row);
-    CEventManager::GetInstance()->CallByEvent(EV_PANEL_LAYERED, {this, &CKeyGroup::layersChanged});
-}
+CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, electronics::KEYER, KEYERS) {}
 
 CKeyGroup* CKeyGroup::GetInstance(int row)
 {
@@ -89,47 +82,47 @@ int CKeyGroup::GetDelegationFromCdCo(const TDelegation& object) const
 
 int CKeyGroup::GetDelegation(int) const { return panelState().keyerOf(GetMyCD(), row); }
 
-// Several rows may show the M/E: its keyer leaves the preview once.
 bool CKeyGroup::SetDelegation(const TDelegation& to)
 {
     const int keyer = GetDelegationFromCdCo(to);
     if (keyer < 0 || !IsGroupEnabled())
         return false;
-    const int before = GetDelegation(0);
     panelState().chooseKeyer(GetMyCD(), keyer);
-    if (GetDelegation(0) != keyer) {
-        follow();
-        return true;
-    }
-    // A key for the other level has turned it already.
-    const TCmdDestObj old = GetCdCoFromDelegation(before != keyer ? before : followed, 0).address();
-    for (int any = 0; any < PANEL_ROWS; ++any)
-        if (CKeyGroup* const section = GetInstance(any); section != nullptr && section->GetDelegation(0) == keyer)
-            section->followed = keyer;
-    followPreview(old, to.address());
+    if (GetDelegation(0) == keyer)
+        followPreview(leaveFor(keyer), to.address());
     return true;
 }
 
-// Where one section serves the whole panel, those of the other rows have no keys, and leave the previews alone.
-bool CKeyGroup::isServing() const { return IsGroupEnabled() && (row == 0 || !panelKeys().has.keyerOfMenu); }
+// Several rows may show the M/E: its keyer leaves the preview once.
+TCmdDestObj CKeyGroup::leaveFor(int keyer)
+{
+    const int old = followed;
+    for (int any = 0; any < PANEL_ROWS; ++any)
+        if (CKeyGroup* const section = GetInstance(any); section != nullptr && section->GetDelegation(0) == keyer)
+            section->followed = keyer;
+    return GetCdCoFromDelegation(old, 0).address();
+}
 
+// Where one section serves the whole panel, those of the other rows have no keys, and leave the previews alone.
 void CKeyGroup::follow()
 {
     const int now = GetDelegation(0);
-    if (!isServing() || now < 0 || now == followed)
+    if (now < 0 || now == followed || !IsGroupEnabled() || (row != 0 && panelKeys().has.keyerOfMenu))
         return;
-    const TCmdDestObj keyer = GetCdCoFromDelegation(now, 0).address();
-    const TCmdDestObj old = GetCdCoFromDelegation(std::exchange(followed, now), 0).address();
+    const TCmdDestObj old = leaveFor(now), keyer = GetCdCoFromDelegation(now, 0).address();
     if (valueOf(old, CKey::KeyPreview) != 0 || defaultPreviewOf(keyer.cd) == 1)
         followPreview(old, keyer);
 }
 
-// While the chosen keyer is out of use, the section works on another one. Of another M/E it may not be known yet which
-// are in use, as while the panel starts.
-void CKeyGroup::layersChanged(Arg me, Arg, Arg)
+// The section may work on another keyer after any change: of settings, of the mainframe, or by a satellite panel. When the
+// panel attaches to its mainframe, the previews are as they are.
+void CKeyGroup::draw()
 {
-    if (operationPhase == OP_NORMAL && me == followed / KEYERS_OF_ME)
+    if (operationPhase == OP_NORMAL)
         follow();
+    else
+        followed = keyerOfSection(row);
+    CMEControlAreaGroup::draw();
 }
 
 bool hasAlignmentCursor(TCmdDestObj keyer)

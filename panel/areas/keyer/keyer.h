@@ -37,9 +37,9 @@ public:
     Rows displays() const override;
     Rows digipots() const override;
     const char* GetName() const override;
+    void draw() override;
     bool OnShowState() override;
 
-    void follow();  // to the keyer that it works on now, whoever has changed that: its preview goes along
     void followPreview(TCmdDestObj old, TCmdDestObj now) const;
 
     // --- the keys that choose a keyer ---
@@ -67,10 +67,10 @@ public:
     u8 nextFadePriority = 0, nextPreviewPriority = 0;
 
 private:
-    bool isServing() const;
-    void layersChanged(Arg me, Arg, Arg);
+    void follow();  // to the keyer that it works on now, whoever has changed that: its preview goes along
+    TCmdDestObj leaveFor(int keyer);  // answers what it has worked on
 
-    int followed;  // the keyer whose preview went along last
+    int followed = 0;  // the keyer whose preview went along last
     std::array<bool, KEYERS> chromaSelect{};
 };
 

@@ -167,6 +167,38 @@ TEST_F(KeyersOnTwoLevels, LeaveThePreviewWithTheirLevel)
     });
 }
 
+// Also when the installer, or a satellite panel that may not lead the sections, has turned the section to another one.
+TEST_F(KeyersOnTwoLevels, LeaveThePreviewWhoeverTurnsTheSection)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address ROW = 0x0200, SECOND_LEVEL = ROW + 0x15, SECOND_KEY = ROW + 0x17;
+        constexpr TCmdDestObj OF_ME_1{CD_ME1, 0x20};
+        constexpr u8 ITS_CHOICE = 8;
+        TCpEnvironment& environment = *panelState().environment;
+        environment.enableDskDelegation = 1;
+        environment.dskDelegation[1] = ITS_CHOICE;
+        panelState().personal->satPanelToCPDelegationEnabled = 0;
+        const auto turnByInstaller = [&] { environment.enableDskDelegation = 0; };
+        const auto turnBySatellite = [] {
+            const TDelegation there = OF_ME_1;
+            for (const bool isPressed : {true, false})
+                panelRouter().EvaluateButton(SECOND_LEVEL, isPressed, &there);
+        };
+        for (const std::function<void()>& turn : {std::function<void()>(turnBySatellite), {turnByInstaller}}) {
+            press(SECOND_KEY);
+            press(ROW + Section::PREVIEW);
+            look();
+            EXPECT_NE(valueOf(OF_ME_1, CKey::KeyPreview), 0);
+            turn();
+            look();
+            EXPECT_NE(Section::GetInstance(0)->worksOn(0).address(), OF_ME_1);
+            EXPECT_EQ(valueOf(OF_ME_1, CKey::KeyPreview), 0);
+            press(SECOND_LEVEL);
+            look();
+        }
+    });
+}
+
 // Only program/preset has keyers on the second one.
 TEST_F(KeyersOnTwoLevels, ShowTheLevelThatTheirMeHas)
 {
