@@ -89,7 +89,7 @@ private:
     const std::vector<std::string> sections = busSections();
     int firstBus = 0, lastBus = 0;  // that the present section sets
     int defaultKeys = 0;            // that the file names
-    int savedBy = 0;                // the model of panel; 0: an older file, which doesn't say
+    int savedBy = 0;                // the model of panel; 0: unknown, as in older files
     TAssignTable assignment;
     TGPIApplication inputs[CONTACTS]{};
     TGPOApplication outputs[CONTACTS]{};
@@ -144,7 +144,7 @@ TextSection CApplicationCPFileDriver::ownSection(std::string_view name)
 void CApplicationCPFileDriver::OnEntryInt(const TextLine& line, int number, int index, int value)
 {
     if (&line == &busLines[1]) {
-        savedBy = value;
+        savedBy = electronics::panelModel(value).model;
         return;
     }
     if (&line != busLines)

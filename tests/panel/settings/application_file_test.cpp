@@ -87,8 +87,8 @@ TEST_F(PanelApplicationFile, LeavesTheKeysAsTheyAreWhenAPanelWithAnotherRowHasSa
         int keys;
         bool isTaken;
     } CASES[] = {
-        {"Model = 31", 32, true},  {"Model = 31", 30, true},  {"", 32, true},
-        {"Model = 17", 24, false}, {"Model = 16", 32, false}, {"", 24, false},
+        {"Model = 31", 32, true},  {"Model = 31", 30, true},  {"", 32, true},  {"Model = 17", 24, false},
+        {"Model = 16", 32, false}, {"Model = 99", 24, false}, {"", 24, false},
     };
     runOn("31", [](TAssignTable& table, TGPOApplication& output) {
         u8 input = 0;
