@@ -264,7 +264,7 @@ int CControlpanelState::keyerOf(u8 me, int row) const
     const bool isOwn = last / KEYERS_OF_ME == me, isFirstRow = row == 0;
     if (isInside(last) || (isFirstRow && isInUse(last) && (isOwn || levelOf(last, me, 0) >= 0)))
         return last;
-    if (!isFirstRow && !(isOwn && last % KEYERS_OF_ME < KEYERS_INSIDE) && isInside(keyers.first))
+    if (!(isOwn && last % KEYERS_OF_ME < KEYERS_INSIDE) && isInside(keyers.first))
         return keyers.first;
     const int onFirstKey = isFirstRow ? keyerNumber(GetKeyTarget(0, me, 0)) : -1;
     return onFirstKey >= 0 ? onFirstKey : KEYERS_OF_ME * me;

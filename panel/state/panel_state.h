@@ -43,8 +43,9 @@ public:
     u8 meBeforeHalfME(int row) const;  // one that it may show again
 
     // The keyer of an M/E, as KEYERS_OF_ME * M/E + its number. Each M/E comes back with its own. The keys of the first
-    // row may also work on a keyer outside or of another M/E; other rows and the pages stay with the last one inside.
-    // While the chosen one is out of use, it is the first. -1: the row shows no M/E.
+    // row may also work on a keyer outside or of another M/E; for other rows and the pages, and for that row too while
+    // such a keyer is out of use, it is the last one inside. While that is out of use, it is the first. -1: the row shows
+    // no M/E.
     int keyerOf(u8 me, int row = 0) const;
     void chooseKeyer(u8 me, int keyer);  // by the keys or the page that work on this M/E, if the keyer is in use
     // While an object is out of use, another one stands in for it. Whoever commands that one has chosen it.

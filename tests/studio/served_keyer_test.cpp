@@ -244,7 +244,8 @@ void ServedKeyer::compare(bool mayHaveChosen)
     const TDelegation moved = worksOn(addressOf(POSITIONER, 0));
     TDelegation same = moved;
     same.cd = me;
-    if (hasMenuPanel() && moved.cd <= CD_ME3 && moved.keyword != CKey::AutoCurPosH &&
+    const u8 keyersMe = worksOn(addressOf(KEYER, CKeyGroup::KEY_BUS)).cd;  // a key may stand for a keyer of another M/E
+    if (hasMenuPanel() && moved.cd <= CD_ME3 && moved.cd != keyersMe && moved.keyword != CKey::AutoCurPosH &&
         CTrackballGroup::GetInstance()->GetDelegationFromCdCo(same) >= 0)
         expect("M/E of the positioner", MES[moved.cd], MES[me]);
 
