@@ -1,5 +1,6 @@
 #include "panel/areas/keyer/keyer.h"
 
+#include "com/core/event_manager.h"
 #include "com/core/phases.h"
 #include "com/model/keyer.h"
 #include "com/model/me_settings.h"
@@ -13,7 +14,10 @@
 
 static constexpr int KEYS_OF_LEVEL = 4;
 
-CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, electronics::KEYER, KEYERS) {}
+CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, electronics::KEYER, KEYERS)
+{
+    CEventManager::GetInstance()->CallByEvent(EV_SYSTEM_OPTIONS, {this, &CKeyGroup::stay});
+}
 
 CKeyGroup* CKeyGroup::GetInstance(int row)
 {
@@ -104,24 +108,28 @@ TCmdDestObj CKeyGroup::leaveFor(int keyer)
 }
 
 // Where one section serves the whole panel, those of the other rows have no keys, and leave the previews alone.
+bool CKeyGroup::isServing() const { return IsGroupEnabled() && (row == 0 || !panelKeys().has.keyerOfMenu); }
+
 void CKeyGroup::follow()
 {
     const int now = GetDelegation(0);
-    if (now < 0 || now == followed || !IsGroupEnabled() || (row != 0 && panelKeys().has.keyerOfMenu))
+    if (now < 0 || now == followed || !isServing())
         return;
     const TCmdDestObj old = leaveFor(now), keyer = GetCdCoFromDelegation(now, 0).address();
     if (valueOf(old, CKey::KeyPreview) != 0 || defaultPreviewOf(keyer.cd) == 1)
         followPreview(old, keyer);
 }
 
-// The section may work on another keyer after any change: of settings, of the mainframe, or by a satellite panel. When the
-// panel attaches to its mainframe, the previews are as they are.
+// When the panel attaches to its mainframe, and learns which M/Es that has, the previews are as they are.
+void CKeyGroup::stay(Arg, Arg, Arg) { followed = keyerOfSection(row); }
+
+// The section may work on another keyer after any change: of settings, of the mainframe, or by a satellite panel.
 void CKeyGroup::draw()
 {
     if (operationPhase == OP_NORMAL)
         follow();
     else
-        followed = keyerOfSection(row);
+        stay(0, 0, 0);
     CMEControlAreaGroup::draw();
 }
 
@@ -179,12 +187,21 @@ void CKeyGroup::SwitchPreview(TCmdDestObj keyer, int kind)
         CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, keyer, CKey::MaskPreview, u8{0});
 }
 
+static bool isWorkedOn(TCmdDestObj keyer)
+{
+    for (int row = 0; row < PANEL_ROWS; ++row)
+        if (const CKeyGroup* const section = CKeyGroup::GetInstance(row);
+            section != nullptr && section->isServing() && section->worksOn(0).address() == keyer)
+            return true;
+    return false;
+}
+
 void CKeyGroup::followPreview(TCmdDestObj old, TCmdDestObj now) const
 {
     enum { COLOUR = 1, BLACK_AND_WHITE };
     const auto kindOf = [](TCmdDestObj keyer) { return isExternalKeyer(keyer) ? 0 : valueOf(keyer, CKey::KeyPreview); };
     const int permanent = permanentPreviewOf(now.cd);
-    if (old != now &&
+    if (old != now && !isWorkedOn(old) &&
         (defaultPreviewOf(old.cd) == 0 || permanentPreviewOf(old.cd) == 0 || kindOf(old) == BLACK_AND_WHITE))
         SwitchPreview(old, 0);
     if (defaultPreviewOf(now.cd) != 1)
@@ -199,10 +216,10 @@ void followDefaultPreview(u8 me)
 {
     for (int row = 0; row < PANEL_ROWS; ++row) {
         CKeyGroup* const section = CKeyGroup::GetInstance(row);
-        if (section == nullptr || (row != 0 && panelKeys().has.keyerOfMenu))
+        if (section == nullptr || !section->isServing())
             continue;
-        const TCmdDestObj keyer = section->GetCdCoFromDelegation(section->GetDelegation(0), 0).address();
-        if (keyer.cd == me && section->IsGroupEnabled())
+        const TCmdDestObj keyer = section->worksOn(0).address();
+        if (keyer.cd == me)
             section->followPreview(keyer, keyer);
     }
 }

@@ -40,6 +40,7 @@ public:
     void draw() override;
     bool OnShowState() override;
 
+    bool isServing() const;
     void followPreview(TCmdDestObj old, TCmdDestObj now) const;
 
     // --- the keys that choose a keyer ---
@@ -69,6 +70,7 @@ public:
 private:
     void follow();  // to the keyer that it works on now, whoever has changed that: its preview goes along
     TCmdDestObj leaveFor(int keyer);  // answers what it has worked on
+    void stay(Arg, Arg, Arg);
 
     int followed = 0;  // the keyer whose preview went along last
     std::array<bool, KEYERS> chromaSelect{};

@@ -3,6 +3,7 @@
 #include "com/model/keyer.h"
 #include "com/model/me_settings.h"
 #include "com/model/transition.h"
+#include "com/system/system.h"
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/keyer/keyer.h"
 #include "panel/areas/panel_rows.h"
@@ -130,6 +131,39 @@ TEST_F(KeyersOfARow, LeaveTheKeySignalForTheKeyBus)
     });
 }
 
+TEST_F(KeyersOfARow, StayInThePreviewWhileAnotherRowWorksOnThem)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address KEY_2 = 0x0215;
+        constexpr TCmdDestObj PP_KEY_2{CD_PP, 0x21};
+        press(KEY_2);
+        press(0x0200 + Section::PREVIEW);
+        for (const u8 me : {CD_PP, CD_ME1}) {
+            DelegateME(1, me);
+            look();
+            EXPECT_NE(valueOf(PP_KEY_2, CKey::KeyPreview), 0);
+        }
+        EXPECT_EQ(Section::GetInstance(1)->worksOn(0).cd, CD_ME1);
+    });
+}
+
+// After the panel has started, its mainframe may tell that it hasn't all of its M/Es.
+TEST_F(KeyersOfARow, LeaveThePreviewsAloneWhenAnMeIsMissing)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr u8 WITH_2_MES = 2;
+        mainframe.set({CD_PP, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview, u8{1});
+        look();
+        mainframe.set({CD_PP, 0x20}, CKey::KeyPreview, u8{0});
+        look();
+        mainframe.hardware = peer::Mainframe::hardwareOf(WITH_2_MES);
+        CSystem::GetInstance()->GetSysOptions();
+        look();
+        EXPECT_EQ(Section::GetInstance(3)->worksOn(0).cd, CD_PP);
+        EXPECT_EQ(valueOf({CD_PP, 0x20}, CKey::KeyPreview), 0);
+    });
+}
+
 TEST_P(Keyers, LeaveThePreviewWhenAnotherOneIsChosen)
 {
     begin([&](peer::Mainframe&) {
@@ -172,8 +206,8 @@ TEST_F(KeyersOnTwoLevels, LeaveThePreviewWhoeverTurnsTheSection)
 {
     work([&](peer::Mainframe&) {
         constexpr Address ROW = 0x0200, SECOND_LEVEL = ROW + 0x15, SECOND_KEY = ROW + 0x17;
-        constexpr TCmdDestObj OF_ME_1{CD_ME1, 0x20};
-        constexpr u8 ITS_CHOICE = 8;
+        constexpr TCmdDestObj OF_ME_1{CD_ME1, 0x21};
+        constexpr u8 ITS_CHOICE = 9;
         TCpEnvironment& environment = *panelState().environment;
         environment.enableDskDelegation = 1;
         environment.dskDelegation[1] = ITS_CHOICE;
