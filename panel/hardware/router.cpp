@@ -3,6 +3,7 @@
 #include "com/core/scheduler.h"
 #include "com/messages/dispatcher.h"
 #include "com/network/attach.h"
+#include "panel/areas/keyer/keyer.h"
 #include "panel/areas/on_air.h"
 #include "panel/hardware/displays.h"
 #include "panel/hardware/hardware.h"
@@ -190,6 +191,7 @@ void CEvaluateHwDevice::drawNames()
 
 void CEvaluateHwDevice::drawSections()
 {
+    followPreviews();
     panelLamps().drawBrightness();
     for (CPanelSection* const section : sections)
         if (section != nullptr)

@@ -9,6 +9,7 @@
 #include "com/system/system.h"
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/aux/aux_section.h"
+#include "panel/areas/keyer/keyer.h"
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/machines/machine_control.h"
 #include "panel/areas/matte/matte.h"
@@ -83,6 +84,7 @@ void CMpControlPanel::DriveEnvirAndAppli() { CheckMEDelegation(); }
 
 void CMpControlPanel::systemOptionsChanged(Arg, Arg, Arg)
 {
+    keepPreviews();
     CheckMEDelegation();
     driveVisible();
 }

@@ -1,6 +1,5 @@
 #include "panel/areas/keyer/keyer.h"
 
-#include "com/core/event_manager.h"
 #include "com/core/phases.h"
 #include "com/model/keyer.h"
 #include "com/model/me_settings.h"
@@ -12,12 +11,12 @@
 #include "panel/hardware/router.h"
 #include "platform/io/io.h"
 
+#include <bitset>
+#include <utility>
+
 static constexpr int KEYS_OF_LEVEL = 4;
 
-CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, electronics::KEYER, KEYERS)
-{
-    CEventManager::GetInstance()->CallByEvent(EV_SYSTEM_OPTIONS, {this, &CKeyGroup::stay});
-}
+CKeyGroup::CKeyGroup(u8 newRow) : CMEControlAreaGroup(newRow, electronics::KEYER, KEYERS) {}
 
 CKeyGroup* CKeyGroup::GetInstance(int row)
 {
@@ -86,53 +85,6 @@ int CKeyGroup::GetDelegationFromCdCo(const TDelegation& object) const
 
 int CKeyGroup::GetDelegation(int) const { return panelState().keyerOf(GetMyCD(), row); }
 
-bool CKeyGroup::SetDelegation(const TDelegation& to)
-{
-    const int keyer = GetDelegationFromCdCo(to);
-    if (keyer < 0 || !IsGroupEnabled())
-        return false;
-    panelState().chooseKeyer(GetMyCD(), keyer);
-    if (GetDelegation(0) == keyer)
-        followPreview(leaveFor(keyer), to.address());
-    return true;
-}
-
-// Several rows may show the M/E: its keyer leaves the preview once.
-TCmdDestObj CKeyGroup::leaveFor(int keyer)
-{
-    const int old = followed;
-    for (int any = 0; any < PANEL_ROWS; ++any)
-        if (CKeyGroup* const section = GetInstance(any); section != nullptr && section->GetDelegation(0) == keyer)
-            section->followed = keyer;
-    return GetCdCoFromDelegation(old, 0).address();
-}
-
-// Where one section serves the whole panel, those of the other rows have no keys, and leave the previews alone.
-bool CKeyGroup::isServing() const { return IsGroupEnabled() && (row == 0 || !panelKeys().has.keyerOfMenu); }
-
-void CKeyGroup::follow()
-{
-    const int now = GetDelegation(0);
-    if (now < 0 || now == followed || !isServing())
-        return;
-    const TCmdDestObj old = leaveFor(now), keyer = GetCdCoFromDelegation(now, 0).address();
-    if (valueOf(old, CKey::KeyPreview) != 0 || defaultPreviewOf(keyer.cd) == 1)
-        followPreview(old, keyer);
-}
-
-// When the panel attaches to its mainframe, and learns which M/Es that has, the previews are as they are.
-void CKeyGroup::stay(Arg, Arg, Arg) { followed = keyerOfSection(row); }
-
-// The section may work on another keyer after any change: of settings, of the mainframe, or by a satellite panel.
-void CKeyGroup::draw()
-{
-    if (operationPhase == OP_NORMAL)
-        follow();
-    else
-        stay(0, 0, 0);
-    CMEControlAreaGroup::draw();
-}
-
 bool hasAlignmentCursor(TCmdDestObj keyer)
 {
     const int state = valueOf(keyer, CKey::AutoAlign);
@@ -187,41 +139,84 @@ void CKeyGroup::SwitchPreview(TCmdDestObj keyer, int kind)
         CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, keyer, CKey::MaskPreview, u8{0});
 }
 
-static bool isWorkedOn(TCmdDestObj keyer)
+enum PreviewKind { COLOUR = 1, BLACK_AND_WHITE };
+static int kindOf(TCmdDestObj keyer) { return isExternalKeyer(keyer) ? 0 : valueOf(keyer, CKey::KeyPreview); }
+
+static void leavePreview(TCmdDestObj keyer)
 {
-    for (int row = 0; row < PANEL_ROWS; ++row)
-        if (const CKeyGroup* const section = CKeyGroup::GetInstance(row);
-            section != nullptr && section->isServing() && section->worksOn(0).address() == keyer)
-            return true;
-    return false;
+    if (defaultPreviewOf(keyer.cd) == 0 || permanentPreviewOf(keyer.cd) == 0 || kindOf(keyer) == BLACK_AND_WHITE)
+        CKeyGroup::SwitchPreview(keyer, 0);
 }
 
-void CKeyGroup::followPreview(TCmdDestObj old, TCmdDestObj now) const
+static void joinPreview(TCmdDestObj keyer, bool isAgain)
 {
-    enum { COLOUR = 1, BLACK_AND_WHITE };
-    const auto kindOf = [](TCmdDestObj keyer) { return isExternalKeyer(keyer) ? 0 : valueOf(keyer, CKey::KeyPreview); };
-    const int permanent = permanentPreviewOf(now.cd);
-    if (old != now && !isWorkedOn(old) &&
-        (defaultPreviewOf(old.cd) == 0 || permanentPreviewOf(old.cd) == 0 || kindOf(old) == BLACK_AND_WHITE))
-        SwitchPreview(old, 0);
-    if (defaultPreviewOf(now.cd) != 1)
+    const int permanent = permanentPreviewOf(keyer.cd);
+    if (defaultPreviewOf(keyer.cd) != 1)
         return;
     if (permanent == 0)
-        SwitchPreview(now, old == now && kindOf(now) == BLACK_AND_WHITE ? BLACK_AND_WHITE : COLOUR);
-    else if (old == now)
-        send(set(CMeMisc::PermDSK_PVW, permanent).to({now.cd, CMeMisc::INSTANCE}), 1);
+        CKeyGroup::SwitchPreview(keyer, isAgain && kindOf(keyer) == BLACK_AND_WHITE ? BLACK_AND_WHITE : COLOUR);
+    else if (isAgain)
+        send(set(CMeMisc::PermDSK_PVW, permanent).to({keyer.cd, CMeMisc::INSTANCE}), 1);
+}
+
+using Keyers = std::bitset<CKeyGroup::KEYERS>;  // by their numbers
+static Keyers previewed;                        // that were worked on when the previews went along last
+
+static Keyers workedOn()
+{
+    Keyers result;
+    for (int row = 0; row < PANEL_ROWS; ++row) {
+        const CKeyGroup* const section = CKeyGroup::GetInstance(row);
+        const bool hasKeys = section != nullptr && hasKey(section->address(CKeyGroup::PREVIEW));
+        if (const int keyer = hasKeys ? section->GetDelegation(0) : -1; keyer >= 0)
+            result.set(static_cast<std::size_t>(keyer));
+    }
+    return result;
+}
+
+static void forEach(const Keyers& keyers, const std::function<void(TCmdDestObj)>& act)
+{
+    for (std::size_t i = 0; i < keyers.size(); ++i)
+        if (keyers[i])
+            act({static_cast<u8>(i / KEYERS_OF_ME), static_cast<u8>(FIRST_KEYER + i % KEYERS_OF_ME)});
+}
+
+void keepPreviews() { previewed = workedOn(); }
+
+// A preview that has been switched on just before a key may not have been told yet.
+bool followPreviews(bool isByKey)
+{
+    if (panelState().now.isLocked != 0)
+        return false;
+    const Keyers before = std::exchange(previewed, workedOn());
+    if (operationPhase != OP_NORMAL || previewed == before)
+        return false;
+    forEach(before & ~previewed, [isByKey](TCmdDestObj keyer) {
+        if (isByKey || valueOf(keyer, CKey::KeyPreview) != 0)
+            leavePreview(keyer);
+    });
+    forEach(previewed & ~before, [](TCmdDestObj keyer) { joinPreview(keyer, false); });
+    return true;
 }
 
 void followDefaultPreview(u8 me)
 {
-    for (int row = 0; row < PANEL_ROWS; ++row) {
-        CKeyGroup* const section = CKeyGroup::GetInstance(row);
-        if (section == nullptr || !section->isServing())
-            continue;
-        const TCmdDestObj keyer = section->worksOn(0).address();
+    forEach(workedOn(), [me](TCmdDestObj keyer) {
         if (keyer.cd == me)
-            section->followPreview(keyer, keyer);
-    }
+            joinPreview(keyer, true);
+    });
+}
+
+// Whoever chooses the same keyer again brings it back into the preview.
+bool CKeyGroup::SetDelegation(const TDelegation& to)
+{
+    const int keyer = GetDelegationFromCdCo(to);
+    if (keyer < 0 || !IsGroupEnabled())
+        return false;
+    panelState().chooseKeyer(GetMyCD(), keyer);
+    if (!followPreviews(true) && GetDelegation(0) == keyer)
+        joinPreview(to.address(), true);
+    return true;
 }
 
 void CKeyGroup::TogglePermanentKeyPreviewKeyers(TCmdDestObj keyer)

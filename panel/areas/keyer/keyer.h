@@ -37,11 +37,7 @@ public:
     Rows displays() const override;
     Rows digipots() const override;
     const char* GetName() const override;
-    void draw() override;
     bool OnShowState() override;
-
-    bool isServing() const;
-    void followPreview(TCmdDestObj old, TCmdDestObj now) const;
 
     // --- the keys that choose a keyer ---
 
@@ -68,15 +64,15 @@ public:
     u8 nextFadePriority = 0, nextPreviewPriority = 0;
 
 private:
-    void follow();  // to the keyer that it works on now, whoever has changed that: its preview goes along
-    TCmdDestObj leaveFor(int keyer);  // answers what it has worked on
-    void stay(Arg, Arg, Arg);
-
-    int followed = 0;  // the keyer whose preview went along last
     std::array<bool, KEYERS> chromaSelect{};
 };
 
 int keyerOfSection(int row);  // that the row's keyer section works on, as its delegations count them
+
+// Whoever has led the sections: a keyer that none of them works on any more leaves the preview, and with the default preview
+// the next one joins it. Answers whether there was any.
+bool followPreviews(bool isByKey = false);
+void keepPreviews();  // as they are: the mainframe has led the sections
 
 void followDefaultPreview(u8 me);       // it was told: the keyers that are worked on join the preview
 void followKeyMode(TCmdDestObj keyer);  // which it was told: only with the chroma key its digipots can select a colour

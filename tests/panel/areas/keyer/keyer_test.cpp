@@ -147,6 +147,21 @@ TEST_F(KeyersOfARow, StayInThePreviewWhileAnotherRowWorksOnThem)
     });
 }
 
+// The first row may work on a downstream keyer, while the others stay inside.
+TEST_F(KeyersOfARow, LeaveThePreviewWithAllRows)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address KEY_1 = 0x0214, KEY_2 = 0x0215, DOWNSTREAM = 0x0218;
+        constexpr TCmdDestObj PP_KEY_2{CD_PP, 0x21};
+        DelegateME(1, CD_PP);
+        for (const Address key : {KEY_2, Address{0x0200 + Section::PREVIEW}, DOWNSTREAM, KEY_1}) {
+            press(key);
+            look();
+            EXPECT_EQ(valueOf(PP_KEY_2, CKey::KeyPreview) != 0, key != KEY_2 && key != KEY_1);
+        }
+    });
+}
+
 // After the panel has started, its mainframe may tell that it hasn't all of its M/Es.
 TEST_F(KeyersOfARow, LeaveThePreviewsAloneWhenAnMeIsMissing)
 {
@@ -161,6 +176,23 @@ TEST_F(KeyersOfARow, LeaveThePreviewsAloneWhenAnMeIsMissing)
         look();
         EXPECT_EQ(Section::GetInstance(3)->worksOn(0).cd, CD_PP);
         EXPECT_EQ(valueOf({CD_PP, 0x20}, CKey::KeyPreview), 0);
+    });
+}
+
+// Its only row shows the M/E of the menu.
+struct KeyersOfASmallPanel : PanelStory {
+    KeyersOfASmallPanel() : PanelStory(26) {}
+};
+
+TEST_F(KeyersOfASmallPanel, LeaveThePreviewWithTheirMe)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address ME_1 = 0x5C08, PP = 0x5C0B, PREVIEW = 0x0200 + Section::PREVIEW;
+        for (const Address key : {ME_1, PREVIEW, PP}) {
+            press(key);
+            look();
+            EXPECT_EQ(valueOf({CD_ME1, 0x20}, CKey::KeyPreview) != 0, key == PREVIEW);
+        }
     });
 }
 
