@@ -34,10 +34,7 @@ struct Client {
     std::shared_ptr<Transfer> transfer{};
     s64 askedAt = ticksUp();
 
-    bool isSilent() const
-    {
-        return task != ERROR && (transfer == nullptr || !transfer->isAnswered) && ticksSince(askedAt) > ANSWER_TICKS;
-    }
+    bool isSilent() const { return transfer != nullptr && !transfer->isAnswered && ticksSince(askedAt) > ANSWER_TICKS; }
 };
 
 struct Server {
@@ -142,10 +139,11 @@ struct Request {
 
 void serve(Request& request)
 {
-    const sockaddr_in whom = request.from.client().address;
-    client = whom.sin_addr.s_addr;
-    const auto transfer = std::make_shared<Transfer>(whom, Transfer::FINAL, request.ascii);
-    request.from.client().transfer = transfer;
+    Client& his = request.from.client();
+    client = his.address.sin_addr.s_addr;
+    const auto transfer = std::make_shared<Transfer>(his.address, Transfer::FINAL, request.ascii);
+    his.task = taskIdSelf();
+    his.transfer = transfer;
     if (!admitted(request.file, request.writing))
         transfer->refuse(tftp::DENIED, "not served");
     else if (request.writing)
@@ -193,13 +191,8 @@ void hear()
         // One too many is not answered: the client asks again.
         if (his != clients.end() || !hasPlace())
             continue;
-        if (std::unique_ptr<Request> request = parse(datagram)) {
-            Client& newest = request->from.client();
-            const int task =
-                taskSpawnJob("tTftpdXfer", PRIORITY, 40000, [given = std::move(request)] { serve(*given); });
-            if (task != ERROR)
-                newest.task = task;
-        }
+        if (std::unique_ptr<Request> request = parse(datagram))
+            taskSpawnJob("tTftpdXfer", PRIORITY, 40000, [given = std::move(request)] { serve(*given); });
     }
 }
 
