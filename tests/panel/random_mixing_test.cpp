@@ -66,12 +66,12 @@ private:
 public:
     const unsigned seed = setting("SEED", std::random_device()());
     peer::Mainframe* mainframe = nullptr;
+    u32 seenTick = 0;
 
 private:
     std::mt19937 chance;
     std::array<std::optional<Picture>, CD_HALF_ME + 1> seen;
     int mayMove = 0;  // since the last look but one
-    u32 seenTick = 0;
     std::array<int, CD_HALF_ME + 1> otherLever{};
 };
 
@@ -341,6 +341,7 @@ TEST_P(RandomMixing, JumpsNeverAndAlwaysWorks)
     SCOPED_TRACE("SEED=" + std::to_string(seed));
     work([&](peer::Mainframe& newMainframe) {
         mainframe = &newMainframe;
+        seenTick = tickGet();
         begin();
         taskDelay(TOUCH_TICKS);
         for (unsigned i = 0, last = setting("STEPS", SHORT_RUN); i < last && !HasFailure(); ++i) {
