@@ -304,7 +304,8 @@ static void showEffect(const Touch& touch)
 
 // --- preview ---------------------------------------------------------------------------------------------------------
 
-// A satellite panel may look at another keyer than the section works on: that stays with its own.
+// A satellite panel may look at another keyer than the section works on: that stays with its own. When the section has been
+// led to another one while the key was held, its release does nothing else.
 static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
 {
     enum { OFF, COLOUR, BLACK_AND_WHITE, KINDS };
@@ -319,13 +320,15 @@ static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
     } else if (mode == 0) {
         if (isPress)
             send(set(CKey::KeyPreview, (now + 1) % KINDS).to(keyer), 1);
-    } else if (isPress) {
-        section.wasChosenInPreview = false;
-        section.SetDelegation(section.worksOn(touch.number));
     } else {
+        const TDelegation own = section.worksOn(touch.number);
         const bool hasPermanent = permanentPreviewOf(keyer.cd) != 0;
-        section.SetDelegation(section.worksOn(touch.number));
-        if (!section.wasChosenInPreview)
+        section.SetDelegation(own);
+        if (isPress)
+            section.wasChosenInPreview = false;
+        else if (!touch.isSatellite && own.address() != keyer)
+            return;
+        else if (!section.wasChosenInPreview)
             Section::SwitchPreview(keyer, now != BLACK_AND_WHITE ? BLACK_AND_WHITE : hasPermanent ? OFF : COLOUR);
         else if (!hasPermanent)
             Section::SwitchPreview(keyer, COLOUR);

@@ -315,6 +315,21 @@ TEST_P(Keyers, MayBeInThePreviewForGood)
     });
 }
 
+TEST_P(Keyers, StayOutOfThePreviewWhenItsKeyIsLetGoLate)
+{
+    begin([&](peer::Mainframe& mainframe) {
+        mainframe.set({CD_ME1, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview, u8{1});
+        look();
+        hold(ROW_3 + Section::PREVIEW);
+        Section::GetInstance(3)->SetDelegation(TCmdDestObj{CD_ME1, 0x20});  // as the touch screen does
+        look();
+        release(ROW_3 + Section::PREVIEW);
+        look();
+        EXPECT_EQ(valueOf(KEYER, CKey::KeyPreview), 0);
+        EXPECT_NE(valueOf({CD_ME1, 0x20}, CKey::KeyPreview), 0);
+    });
+}
+
 // Whoever says so: a key, a page or another panel.
 TEST_P(Keyers, JoinThePreviewWhenTheirMeIsSetToIt)
 {
