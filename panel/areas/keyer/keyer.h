@@ -50,7 +50,7 @@ public:
 
     static void SwitchPreview(TCmdDestObj keyer, int kind);
     void TogglePermanentKeyPreviewKeyers(TCmdDestObj keyer);
-    bool wasChosenInPreview = false;  // the preview key was held to choose a keyer: its release does nothing else
+    bool wasPreviewKeyUsed = false;  // to choose a keyer, or with the arrows: its release doesn't change the colour
 
     // --- digipots ---
 

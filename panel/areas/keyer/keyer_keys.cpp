@@ -309,12 +309,14 @@ static void showEffect(const Touch& touch)
 static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
 {
     enum { OFF, COLOUR, BLACK_AND_WHITE, KINDS };
-    const bool isPress = touch.value != 0;
+    const bool isPress = touch.value != 0, isWithArrows = MagicButtonsPressed(MAGIC_ARROWS);
     const TCmdDestObj keyer = touch.object.address(), settings{keyer.cd, CMeMisc::INSTANCE};
     const int now = valueAt(touch, CKey::KeyPreview), mode = defaultPreviewOf(keyer.cd);
     if (section.traces(Section::TRACE_KEYS))
         DebugPrint("CKeyGroup::CmdFunc_KeyPVW() : pvwMode=%d\n", mode);
-    if (MagicButtonsPressed(MAGIC_ARROWS)) {
+    if (isPress)
+        section.wasPreviewKeyUsed = isWithArrows;
+    if (isWithArrows) {
         if (isPress)
             send(toggle(CMeMisc::DefaultPreview).to(settings), 1);
     } else if (mode == 0) {
@@ -324,11 +326,9 @@ static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
         const TDelegation own = section.worksOn(touch.number);
         const bool hasPermanent = permanentPreviewOf(keyer.cd) != 0;
         section.SetDelegation(own);
-        if (isPress)
-            section.wasChosenInPreview = false;
-        else if (!touch.isSatellite && own.address() != keyer)
+        if (isPress || (!touch.isSatellite && own.address() != keyer))
             return;
-        else if (!section.wasChosenInPreview)
+        if (!section.wasPreviewKeyUsed)
             Section::SwitchPreview(keyer, now != BLACK_AND_WHITE ? BLACK_AND_WHITE : hasPermanent ? OFF : COLOUR);
         else if (!hasPermanent)
             Section::SwitchPreview(keyer, COLOUR);
@@ -427,7 +427,7 @@ static void CmdFunc_Key(Section& section, const Touch& touch)
     if (section.isHeldWithTouch(Section::PREVIEW)) {
         if (keyer.cd == section.GetDelegation(0) / KEYERS_OF_ME)
             section.TogglePermanentKeyPreviewKeyers(keyer);
-        section.wasChosenInPreview = true;
+        section.wasPreviewKeyUsed = true;
         return;
     }
     if (mayDelegate(touch))

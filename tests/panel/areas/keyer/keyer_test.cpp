@@ -296,11 +296,13 @@ TEST_P(Keyers, MayBeInThePreviewForGood)
     begin([&](peer::Mainframe& mainframe) {
         hold(ARROW_UP);
         hold(ARROW_DOWN);
-        press(ROW_3 + Section::PREVIEW);
+        hold(ROW_3 + Section::PREVIEW);
         release(ARROW_UP);
         release(ARROW_DOWN);
+        release(ROW_3 + Section::PREVIEW);
         look();
         ASSERT_EQ(defaultPreviewOf(CD_ME1), 1);
+        EXPECT_EQ(valueOf(KEYER, CKey::KeyPreview), 1) << "in colour";
         hold(ROW_3 + Section::PREVIEW);
         press(KEY_1);
         look();
