@@ -19,7 +19,6 @@ namespace panel {
 class Window {
 public:
     explicit Window(electronics::FrontPanel& newPanel) : panel(newPanel) {}
-    ~Window() { close(); }
 
     void open(const char* title, int left, int top, double scale);
     // Lets go of all that the mouse still holds.
