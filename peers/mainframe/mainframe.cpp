@@ -48,9 +48,12 @@ private:
     const int caller;
 };
 
+// What panels send has room until it is answered.
 int openSocket(u16 port)
 {
+    constexpr int ROOM = 1 << 20;
     const int opened = net::socket(AF_INET, SOCK_DGRAM, 0);
+    net::setsockopt(opened, SOL_SOCKET, SO_RCVBUF, &ROOM, sizeof ROOM);
     const sockaddr_in any = socketAddress(0, port);
     net::bind(opened, reinterpret_cast<const sockaddr*>(&any), sizeof any);
     return opened;
