@@ -137,6 +137,8 @@ void Mainframe::restart()
     jobs.clear();
     owned.clear();
     number = 0;
+    for (u8 old = 0; net::recvfrom(socket, &old, sizeof old, MSG_DONTWAIT, nullptr, nullptr) >= 0;)
+        continue;                        // what was sent to it before is lost
     announce(CSystem::ITry, EVERYBODY);  // panels that worked with it before answer so
     announce(CSystem::IAmReady, EVERYBODY);
 }
