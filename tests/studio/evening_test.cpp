@@ -12,6 +12,7 @@
 #include "com/model/crossbar.h"
 #include "com/network/attach.h"
 #include "com/remote/aux_panel.h"
+#include "com/system/system.h"
 #include "com/tally/gpi.h"
 #include "menu/pages/home/home.h"
 #include "panel/areas/on_air.h"
@@ -100,9 +101,10 @@ private:
     const std::string kept = folder + "/mainframe.kept", seen = folder + "/seen.txt";
 };
 
+// What kind the mainframe is may have been lost on its way. The panel asks once more.
 void Evening::openTheStudio()
 {
-    ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+    ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL && CSystem::GetInstance()->IsNorvexVO_DI(); }));
     std::filesystem::copy(PICTURES, io::hostPath("/flash"), std::filesystem::copy_options::overwrite_existing);
     shellCall("BelvaneMenu");
     ASSERT_TRUE(hand::waitFor("Home"));
