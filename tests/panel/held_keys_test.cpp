@@ -333,6 +333,8 @@ std::string KeyWorld::told(const World& before, const Steps& steps)
 
 bool KeyWorld::belongTogether(const Steps& steps)
 {
+    const ModelLock lock;
+    panelRouter().drawNames();
     const auto is = [](Address key, const char* names) {
         return std::regex_match(isSource(key) ? "source" : frontPanel().name(electronics::Kind::key, key),
                                 std::regex(names));
@@ -469,7 +471,12 @@ TEST_P(HeldKeys, DoNothingThatNoneOfThemDoesAlone)
                 if (few.size() == 2)
                     continue;  // one key alone: it moves by itself after all
                 const std::string text = told(least, few);
-                belongTogether(few) ? void(known.erase(fault)) : void(ADD_FAILURE() << fault << '\n' << text);
+                bool areKnown = belongTogether(few);
+                if (!areKnown) {  // the first key may give the others their names
+                    after(least, tapped({few.front().key}));
+                    areKnown = belongTogether(few);
+                }
+                areKnown ? void(known.erase(fault)) : void(ADD_FAILURE() << fault << '\n' << text);
             }
             after(before, tapped({anyKey()}));
         }
