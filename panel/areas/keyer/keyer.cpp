@@ -129,23 +129,22 @@ std::string nameOfKeyer(TCmdDestObj keyer, u8 shownMe)
 int defaultPreviewOf(u8 me) { return valueOf({me, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview); }
 int permanentPreviewOf(u8 me) { return valueOf({me, CMeMisc::INSTANCE}, CMeMisc::PermDSK_PVW); }
 
-void CKeyGroup::SwitchPreview(TCmdDestObj keyer, int kind)
+void CKeyGroup::SwitchPreview(TCmdDestObj keyer, PreviewKind kind)
 {
     if (isExternalKeyer(keyer) && keyer.cd != CD_PP)  // there are none
         return;
     // Not by `send`, which takes a keyer for chosen: the preview may only follow one that stands in for another.
     CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, keyer, CKey::KeyPreview, static_cast<u8>(kind));
-    if (kind == 0 && hasMask(keyer))
+    if (kind == NO_PREVIEW && hasMask(keyer))
         CCommandSender().Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, keyer, CKey::MaskPreview, u8{0});
 }
 
-enum PreviewKind { COLOUR = 1, BLACK_AND_WHITE };
 static int kindOf(TCmdDestObj keyer) { return isExternalKeyer(keyer) ? 0 : valueOf(keyer, CKey::KeyPreview); }
 
 static void leavePreview(TCmdDestObj keyer)
 {
     if (defaultPreviewOf(keyer.cd) == 0 || permanentPreviewOf(keyer.cd) == 0 || kindOf(keyer) == BLACK_AND_WHITE)
-        CKeyGroup::SwitchPreview(keyer, 0);
+        CKeyGroup::SwitchPreview(keyer, NO_PREVIEW);
 }
 
 static void joinPreview(TCmdDestObj keyer, bool isAgain)

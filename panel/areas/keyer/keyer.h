@@ -8,6 +8,8 @@
 #include "panel/areas/section.h"
 #include "panel/state/panel_state.h"
 
+enum PreviewKind : int { NO_PREVIEW, COLOUR, BLACK_AND_WHITE, PREVIEW_KINDS };
+
 class CKeyGroup final : public CMEControlAreaGroup {
 public:
     static constexpr int KEYERS = 5 * KEYERS_OF_ME;
@@ -48,7 +50,7 @@ public:
 
     // --- preview ---
 
-    static void SwitchPreview(TCmdDestObj keyer, int kind);
+    static void SwitchPreview(TCmdDestObj keyer, PreviewKind kind);
     void TogglePermanentKeyPreviewKeyers(TCmdDestObj keyer);
     bool wasPreviewKeyUsed = false;  // to choose a keyer, or with the arrows: its release doesn't change the colour
 

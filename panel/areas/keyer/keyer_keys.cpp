@@ -308,7 +308,6 @@ static void showEffect(const Touch& touch)
 // led to another one while the key was held, its release does nothing else.
 static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
 {
-    enum { OFF, COLOUR, BLACK_AND_WHITE, KINDS };
     const bool isPress = touch.value != 0, isWithArrows = MagicButtonsPressed(MAGIC_ARROWS);
     const TCmdDestObj keyer = touch.object.address(), settings{keyer.cd, CMeMisc::INSTANCE};
     const int now = valueAt(touch, CKey::KeyPreview), mode = defaultPreviewOf(keyer.cd);
@@ -321,7 +320,7 @@ static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
             send(toggle(CMeMisc::DefaultPreview).to(settings), 1);
     } else if (mode == 0) {
         if (isPress)
-            send(set(CKey::KeyPreview, (now + 1) % KINDS).to(keyer), 1);
+            send(set(CKey::KeyPreview, (now + 1) % PREVIEW_KINDS).to(keyer), 1);
     } else {
         const TDelegation own = section.worksOn(touch.number);
         const bool hasPermanent = permanentPreviewOf(keyer.cd) != 0;
@@ -329,7 +328,9 @@ static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
         if (isPress || (!touch.isSatellite && own.address() != keyer))
             return;
         if (!section.wasPreviewKeyUsed)
-            Section::SwitchPreview(keyer, now != BLACK_AND_WHITE ? BLACK_AND_WHITE : hasPermanent ? OFF : COLOUR);
+            Section::SwitchPreview(keyer, now != BLACK_AND_WHITE ? BLACK_AND_WHITE
+                                          : hasPermanent         ? NO_PREVIEW
+                                                                 : COLOUR);
         else if (!hasPermanent)
             Section::SwitchPreview(keyer, COLOUR);
     }
