@@ -34,6 +34,7 @@ constexpr struct {
     {"ADD KEY|LUM KEY", "ADD KEY|LUM KEY"},
     {"SPLIT", "source"},
     {"MACRO|MACRO REC|MACRO DEL", ".*"},
+    {"MEMO", "MACRO"},
     {"DVX.|MPR.", "source"},
     {"source|(PP|M.)[ P].", "AU?X.+|DVX.|RAM.|VST.|M.F3|MSK.|PPU.|M.U.|EX.+"},
     {"PGM|PST|FIL.|KEY.|AU?X.+|DVX.|MPR.|RAM.|VST.", "PGM|PST|FIL.|KEY."},
