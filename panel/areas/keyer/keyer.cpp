@@ -206,14 +206,15 @@ void followDefaultPreview(u8 me)
     });
 }
 
-// Whoever chooses the same keyer again brings it back into the preview.
+// Whoever chooses a keyer that a row works on already brings it back into the preview.
 bool CKeyGroup::SetDelegation(const TDelegation& to)
 {
     const int keyer = GetDelegationFromCdCo(to);
     if (keyer < 0 || !IsGroupEnabled())
         return false;
+    const bool isAgain = previewed[static_cast<std::size_t>(keyer)];
     panelState().chooseKeyer(GetMyCD(), keyer);
-    if (!followPreviews(true) && GetDelegation(0) == keyer)
+    if ((!followPreviews(true) || isAgain) && GetDelegation(0) == keyer)
         joinPreview(to.address(), true);
     return true;
 }

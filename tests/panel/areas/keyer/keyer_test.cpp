@@ -265,6 +265,26 @@ TEST_F(KeyersOnTwoLevels, LeaveThePreviewWhoeverTurnsTheSection)
     });
 }
 
+TEST_F(KeyersOnTwoLevels, ComeBackIntoThePreviewWhenAnotherRowChoosesThem)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr Address SECOND_KEY = 0x0217;
+        constexpr TCmdDestObj OF_ME_1{CD_ME1, 0x21};
+        constexpr u8 ITS_CHOICE = 9;
+        panelState().environment->enableDskDelegation = 1;
+        panelState().environment->dskDelegation[1] = ITS_CHOICE;
+        mainframe.set({CD_ME1, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview, u8{1});
+        Section::GetInstance(1)->SetDelegation(OF_ME_1);
+        look();
+        mainframe.set(OF_ME_1, CKey::KeyPreview, u8{0});  // as its page does
+        look();
+        press(SECOND_KEY);
+        look();
+        EXPECT_EQ(Section::GetInstance(0)->worksOn(0).address(), OF_ME_1);
+        EXPECT_EQ(valueOf(OF_ME_1, CKey::KeyPreview), 1);
+    });
+}
+
 // Only program/preset has keyers on the second one.
 TEST_F(KeyersOnTwoLevels, ShowTheLevelThatTheirMeHas)
 {
