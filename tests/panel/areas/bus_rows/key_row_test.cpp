@@ -82,6 +82,24 @@ TEST_P(KeyRow, SelectsTheFillOfTheKeyerThatItServes)
     });
 }
 
+// While the machines' memory key is held, the macro key turns the row to the registers of its M/E.
+TEST_F(KeysWithoutAMenu, LeadToTheMemoryWithTheKeyOfTheMachines)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address OF_MACHINES = 0x5404;
+        panelState().environment->xbarMemoEnabled[0] = 1;
+        for (const bool isWithMachines : {true, false}) {
+            panelState().chosen.xBarExtra[0] = 0;
+            if (isWithMachines)
+                hold(OF_MACHINES);
+            press(MACRO_KEY);
+            release(OF_MACHINES);
+            EXPECT_EQ(panelState().chosen.xBarExtra[0] != 0, isWithMachines);
+            EXPECT_EQ(panelState().maKE(0).isOn != 0, !isWithMachines);
+        }
+    });
+}
+
 // Once the mainframe has done what a key asks for, the key is lit: for each keyer and destination, on each level.
 TEST_P(KeyRow, LightsWhatAKeyHasAskedFor)
 {
