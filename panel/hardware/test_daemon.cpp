@@ -75,12 +75,14 @@ void CCpTestD::send(std::span<const u8> message)
 {
     if (client.s_addr == 0)
         return;
-    if (sender < 0)
+    if (sender < 0) {
         sender = net::socket(AF_INET, SOCK_DGRAM, 0);
+        receiver = net::socketAddress(client.s_addr, PORT);
+    }
     if (sender < 0)
         return reportFailure("SetLamp: socket()");
-    const sockaddr_in to = net::socketAddress(client.s_addr, PORT);
-    if (net::sendto(sender, message.data(), message.size(), 0, reinterpret_cast<const sockaddr*>(&to), sizeof to) < 0) {
+    if (net::sendto(sender, message.data(), message.size(), 0, reinterpret_cast<const sockaddr*>(&receiver),
+                    sizeof receiver) < 0) {
         reportFailure("SetLamp: sendto()");
         closeSender();
     }
@@ -88,7 +90,6 @@ void CCpTestD::send(std::span<const u8> message)
 
 // --- what the test program does ----------------------------------------------------------------------------------
 
-// Only the computer that has connected works the panel.
 void CCpTestD::handle(std::span<const u8> message, in_addr from)
 {
     if (message.empty())
@@ -100,7 +101,6 @@ void CCpTestD::handle(std::span<const u8> message, in_addr from)
     const u8 command = message[0];
     if (command == CONNECT) {
         client = from;
-        closeSender();
         io::printf("CpTestD: connected to %s\n", name.c_str());
         return;
     }
@@ -109,7 +109,7 @@ void CCpTestD::handle(std::span<const u8> message, in_addr from)
         return;
     }
     const std::size_t needed = command == DISCONNECT || command == REFRESH ? 1 : command <= RELEASE ? 3 : 5;
-    if (from.s_addr != client.s_addr || message.size() < needed)
+    if (message.size() < needed)
         return;
     const unsigned address = static_cast<u16>(word(1));
     const ModelLock model;

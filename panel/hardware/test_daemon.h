@@ -27,6 +27,7 @@ private:
 
     bool isRunning = false;
     int sender = -1;
+    sockaddr_in receiver{};  // the client for whom the sender was opened: another one waits until it is closed
     in_addr client{};
     std::array<u8, BLOCK * BLOCKS / 8> lamps{};
     std::array<bool, BLOCKS> isChanged{};

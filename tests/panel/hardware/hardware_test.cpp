@@ -463,43 +463,57 @@ TEST_F(PanelHardware, StartsDarkWithoutItsLogic)
     });
 }
 
-// A test program on another computer works the panel. Only the one that has connected does.
+// A test program on another computer works the panel. The first one that connects is shown lamps and displays, until
+// somebody disconnects.
 TEST_F(PanelHardware, IsWorkedFromTheNetwork)
 {
     live([](peer::Mainframe&) {
-        constexpr int TEST_PROGRAM = 5, STRANGER = 6;
         constexpr u16 PORT = 55000;
+        struct TestProgram {
+            TestProgram(int host, const char* own)
+            {
+                taskHostSet(host);
+                net::boardAddressSet(own);
+                socket = io::Descriptor(net::socket(AF_INET, SOCK_DGRAM, 0));
+                const sockaddr_in local = net::socketAddress(0, PORT);
+                net::bind(socket, reinterpret_cast<const sockaddr*>(&local), sizeof local);
+                taskHostSet(0);
+            }
+            void say(std::initializer_list<std::vector<u8>> messages) const
+            {
+                const sockaddr_in panel = net::socketAddress(net::inet_addr(ADDRESS), PORT);
+                for (const auto& message : messages) {
+                    net::sendto(socket, message.data(), message.size(), 0, reinterpret_cast<const sockaddr*>(&panel),
+                                sizeof panel);
+                    taskDelay(10);
+                }
+                taskDelay(50);
+            }
+            std::string heard() const
+            {
+                std::string messages;
+                char buffer[1100];
+                for (int length;
+                     (length = net::recvfrom(socket, buffer, sizeof buffer, MSG_DONTWAIT, nullptr, nullptr)) > 0;)
+                    messages += std::to_string(int(u8(buffer[0]))) + ":" + std::to_string(length) + " ";
+                return messages;
+            }
+            io::Descriptor socket;
+        };
+        const TestProgram first(5, "10.1.2.55"), second(6, "10.1.2.66");
+        const std::string allLamps = "27:1029 27:1029 27:1029 ";
         Ears ears;
         shellCall("startCpTestD");
-        const auto address = [](const char* text) { return net::socketAddress(net::inet_addr(text), PORT); };
-        std::string received;
-        const auto talk = [&](int host, const char* own, std::initializer_list<std::vector<u8>> messages) {
-            taskHostSet(host);
-            net::boardAddressSet(own);
-            const io::Descriptor socket(net::socket(AF_INET, SOCK_DGRAM, 0));
-            const sockaddr_in local = address("0.0.0.0"), panel = address(ADDRESS);
-            net::bind(socket, reinterpret_cast<const sockaddr*>(&local), sizeof local);
-            for (const auto& message : messages) {
-                net::sendto(socket, message.data(), message.size(), 0, reinterpret_cast<const sockaddr*>(&panel),
-                            sizeof panel);
-                taskDelay(10);
-            }
-            taskDelay(50);
-            char buffer[1100];
-            for (int length;
-                 (length = net::recvfrom(socket, buffer, sizeof buffer, MSG_DONTWAIT, nullptr, nullptr)) > 0;)
-                received += std::to_string(int(u8(buffer[0]))) + ":" + std::to_string(length) + " ";
-            taskHostSet(0);
-        };
-        talk(STRANGER, "10.1.2.66", {{0x12, 0x00, 0x05}});
-        EXPECT_TRUE(ears.take().empty());
-        talk(TEST_PROGRAM, "10.1.2.55",
-             {{0x10}, {0x12, 0x00, 0x05}, {0x13, 0x00, 0x05}, {0x12, 0x00}, {0x14, 0x11, 0x00, 0x0F, 0xFF}, {0x19}});
+        first.say({{0x12, 0x00, 0x05}, {0x13, 0x00, 0x05}, {0x12, 0x00}, {0x14, 0x11, 0x00, 0x0F, 0xFF}, {0x19}});
         EXPECT_EQ(ears.take(), (std::vector<Ears::Heard>{{electronics::Kind::key, 0x0005, 1},
                                                          {electronics::Kind::key, 0x0005, 0},
                                                          {electronics::Kind::fader, 0x1100, 0x7FFF}}));
-        EXPECT_EQ(received, "27:1029 27:1029 27:1029 ") << "all lamps";
-        talk(STRANGER, "10.1.2.66", {{0x11}, {0x12, 0x00, 0x06}});
-        EXPECT_TRUE(ears.take().empty());
+        EXPECT_EQ(first.heard(), "") << "nobody has connected";
+        first.say({{0x10}, {0x19}});
+        EXPECT_EQ(first.heard(), allLamps);
+        second.say({{0x10}, {0x19}});
+        EXPECT_EQ(first.heard() + "|" + second.heard(), allLamps + "|");
+        second.say({{0x11}, {0x10}, {0x19}});
+        EXPECT_EQ(first.heard() + "|" + second.heard(), "|" + allLamps);
     });
 }
