@@ -62,7 +62,7 @@ std::span<const TextLine> CSatPanel::applicationLines(std::string_view file) con
 void CSatPanel::takeSettings(std::span<const u8> settings)
 {
     CRseSession::takeSettings(settings);
-    LoadLearned(textValue(StartMacro));
+    loadListed(textValue(StartMacro));
 }
 
 bool CSatPanel::Init(TCmdDestObj newAddress)
@@ -87,18 +87,19 @@ void CSatPanel::RefreshMacroList()
     std::ranges::sort(scriptFiles);
 }
 
-// Only a script of the two directories can be loaded. It may have come there since they were listed.
 bool CSatPanel::LoadLearned(std::string_view path)
 {
-    const auto isListed = [&] {
-        return std::ranges::any_of(scriptFiles, [=](std::string_view file) { return equalIgnoringCase(file, path); });
-    };
-    if (!isListed())
-        RefreshMacroList();
-    const bool isThere = isListed();
-    if (isThere)
+    constexpr std::size_t LONGEST_PATH = 199;
+    const bool fits = path.size() <= LONGEST_PATH;
+    if (fits)
         waitingScript = path;
-    return isThere;
+    return fits;
+}
+
+// Messages and settings name scripts of the two directories, and no other file.
+bool CSatPanel::loadListed(std::string_view path)
+{
+    return std::ranges::count(scriptFiles, path) != 0 && LoadLearned(path);
 }
 
 void CSatPanel::clear()
@@ -108,7 +109,7 @@ void CSatPanel::clear()
     WriteAllDisplays("    ");
 }
 
-void CSatPanel::startScript(CVideoObjectMsg& msg, const Keyword&) { LoadLearned(Reader(msg.data).takeText()); }
+void CSatPanel::startScript(CVideoObjectMsg& msg, const Keyword&) { loadListed(Reader(msg.data).takeText()); }
 
 // All paths, in messages that say how many are still to come.
 void CSatPanel::answerScripts(CVideoObjectMsg& msg, const Keyword&)
@@ -144,7 +145,7 @@ int CSatPanel::LoadApplicationFiles(u8, const char* server, const char* unitPath
     const ModelLock model;
     if (result == OK) {
         RefreshMacroList();
-        LoadLearned(textValue(StartMacro));
+        loadListed(textValue(StartMacro));
     }
     return result;
 }
@@ -158,7 +159,7 @@ void CSatPanel::askNext()
     if (const char next = satellite.nextQuestion(); next != 0)
         SessionMsg(std::array<u8, 2>{static_cast<u8>(next), 0});
     else if (satellite.takeIsNew())
-        LoadLearned(textValue(StartMacro));
+        loadListed(textValue(StartMacro));
 }
 
 void CSatPanel::SessionStopCallback()
@@ -447,20 +448,20 @@ void CSatPanel::run()
 
 void CSatPanel::update()
 {
-    std::string path;
+    std::optional<std::string> path;
     {
         const ModelLock model(REQUEST_MACRO);
         path = std::exchange(waitingScript, {});
-        if (path.empty() && SessionIsReady())
+        if (!path && SessionIsReady())
             mirror();
     }
-    if (path.empty())
+    if (!path)
         return;
     std::string script;
-    const bool isThere = readScript(path, script);
+    const bool isThere = readScript(*path, script);
     const ModelLock model(REQUEST_MACRO);
     if (isThere) {
-        storeText(record<TAppSatPanel>().script, path);
+        storeText(record<TAppSatPanel>().script, *path);
         execute(script);
     }
     CCommandSender().Send(TO_SIDE_PANEL, AC_ANSWER, address, StartMacro, textValue(StartMacro));

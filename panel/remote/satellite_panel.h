@@ -37,7 +37,8 @@ public:
 
     const std::vector<std::string>& scripts() const { return scriptFiles; }  // their paths, sorted
     void RefreshMacroList();
-    bool LoadLearned(std::string_view path);  // soon: a task reads the file. False: no such path
+    bool LoadLearned(std::string_view path);  // soon: a task reads the file. False: the path is too long
+    bool loadListed(std::string_view path);   // False: it is none of the scripts
     bool SaveLearned(std::string_view fileName, std::string_view name, std::string_view title);
     void clear();
 
@@ -107,7 +108,7 @@ private:
     std::vector<HeldButton> heldButtons;
     std::map<CSatProtIfc::Place, Contact> contacts;
     std::vector<std::string> scriptFiles;
-    std::string waitingScript;
+    std::optional<std::string> waitingScript;  // its path
     int lastFader = 0;
     bool hasNewPage = false;
 };

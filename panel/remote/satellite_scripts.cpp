@@ -25,8 +25,10 @@ bool CSatPanel::readScript(const std::string& path, std::string& script)
 {
     constexpr std::size_t LONGEST_SCRIPT = 1 << 20;
     gzFile const file = io::gzopen(path.c_str(), "rb");
-    if (file == nullptr)
+    if (file == nullptr) {
+        io::printf("%s can't be opened\n", path.c_str());
         return false;
+    }
     std::array<char, 4096> block;
     for (int length; script.size() <= LONGEST_SCRIPT && (length = gzread(file, block.data(), block.size())) > 0;)
         script.append(block.data(), static_cast<std::size_t>(length));

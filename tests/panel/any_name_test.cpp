@@ -42,11 +42,11 @@ std::string findScript(const std::string& name)
 {
     CSatPanel& panel = *CSatPanel::find();
     const std::string script(textIn(panel.record<TAppSatPanel>().script));
-    if (!panel.LoadLearned(script))
+    if (std::ranges::count(panel.scripts(), script) == 0)
         return "none at the next start";
     goWithAnApplication(CSatPanel::DIRECTORY);
     panel.RefreshMacroList();
-    return panel.LoadLearned(script) ? name : "none after the next application";
+    return std::ranges::count(panel.scripts(), script) != 0 ? name : "none after the next application";
 }
 
 constexpr int MACRO = 3;

@@ -156,7 +156,7 @@ constexpr Entry::Own SCRIPT{
 std::string fileOf(int user) { return "user" + padded(user, 3) + ".sat"; }
 std::string pathOf(int user) { return CSatPanel::DIRECTORY + ('/' + fileOf(user)); }
 
-bool load(CSatPanel& panel, int user) { return panel.LoadLearned(pathOf(user)); }
+bool load(CSatPanel& panel, int user) { return panel.loadListed(pathOf(user)); }
 bool save(CSatPanel& panel, int user)
 {
     return panel.SaveLearned(fileOf(user), "UserDefinedMacro", "** user macro **");

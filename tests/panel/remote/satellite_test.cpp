@@ -1,6 +1,7 @@
 // A satellite panel at work: it learns keys of the main panel, takes sources to air, and keeps what it has learned.
 
 #include "com/core/tasks.h"
+#include "com/core/text.h"
 #include "com/network/attach.h"
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/areas/keypad/keypad.h"
@@ -48,6 +49,12 @@ public:
         return group * 2 + button / 8 < lamps.size() && (lamps[group * 2 + button / 8] >> button % 8 & 1) != 0;
     }
 
+    static void start(const std::string& script)
+    {
+        std::vector<u8> data;
+        putText(data, script);
+        set(CSatPanel::StartMacro, data);
+    }
     static void set(u8 kw, const std::vector<u8>& data)
     {
         const ModelLock model;
@@ -97,10 +104,10 @@ protected:
         satellite.toggleLearnMode();
     }
 
-    static std::string ask(const char* line)
+    static std::string ask(const std::string& line)
     {
         std::string answer;
-        EXPECT_EQ(shellCall(line, &answer), OK);
+        EXPECT_EQ(shellCall(line.c_str(), &answer), OK);
         return answer;
     }
 };
@@ -133,23 +140,35 @@ TEST_F(SatelliteStory, LearnsAKeyAndTakesItsSourceToAir)
 
         // What it has learned is kept in a file, and comes back from there.
         EXPECT_EQ(ask("SatPanelSaveLearned \"user001.sat\", \"Studio 1\""), "1 (0x1)");
+        const auto hasLearned = [&] {
+            taskDelay(2 * CYCLE);
+            mainframe.takeCommands();
+            satellite.press(0, 3);
+            return mainframe.takeCommands().ends_with(wanted);
+        };
+        const std::string saved = "/appdisk/satpanel/user001.sat", elsewhere = "/ramdisk/studio.sat";
+        std::string script;
+        EXPECT_EQ(io::readWhole(saved.c_str(), script), OK);
+        EXPECT_EQ(io::writeWhole(elsewhere.c_str(), script), OK);
         shellCall("SatPanelUnLearnAll");
-        mainframe.takeCommands();
-        satellite.press(0, 3);
-        EXPECT_EQ(mainframe.takeCommands(), "");
-        EXPECT_EQ(ask("SatPanelLoadLearned \"/appdisk/satpanel/user001.sat\""), "1 (0x1)");
-        taskDelay(2 * CYCLE);
-        satellite.press(0, 3);
-        EXPECT_TRUE(mainframe.takeCommands().ends_with(wanted));
-        EXPECT_EQ(ask("SatPanelLoadLearned \"/appdisk/satpanel/../x.sat\""), "0 (0x0)");
+        EXPECT_FALSE(hasLearned());
+        satellite.start(elsewhere);
+        EXPECT_FALSE(hasLearned()) << "a message names the scripts of the panel alone";
+        satellite.start(saved);
+        EXPECT_TRUE(hasLearned());
+
+        // The shell loads any file.
+        shellCall("SatPanelUnLearnAll");
+        EXPECT_EQ(ask("SatPanelLoadLearned \"" + elsewhere + '"'), "1 (0x1)");
+        EXPECT_TRUE(hasLearned());
+        for (const auto& [length, answer] : {std::pair{199, "1 (0x1)"}, {200, "0 (0x0)"}})
+            EXPECT_EQ(ask("SatPanelLoadLearned \"" + std::string(length, 'x') + '"'), answer);
 
         // A file without end is no script.
         const std::string endless = "SatPanelUnLearnAll\n" + std::string(2'000'000, '#');
         EXPECT_EQ(io::writeWhole("/appdisk/satpanel/x.sat", endless), OK);
         EXPECT_EQ(ask("SatPanelLoadLearned \"/appdisk/satpanel/x.sat\""), "1 (0x1)");
-        taskDelay(2 * CYCLE);
-        satellite.press(0, 3);
-        EXPECT_TRUE(mainframe.takeCommands().ends_with(wanted));
+        EXPECT_TRUE(hasLearned());
     });
 }
 
