@@ -2,6 +2,7 @@
 
 #include "com/core/tasks.h"
 #include "com/logs/error_log.h"
+#include "com/network/addresses.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/panel_state.h"
 #include "platform/board/sys.h"
@@ -196,6 +197,9 @@ void transferFile(CMessageTarget& panel, CVideoObjectMsg& msg, const Keyword&)
         return;
     const u32 server = data.take<u32>();
     const std::string local(data.takeText()), remote(data.takeText());
+    // Anybody on the network can ask, and the panel logs in with a password.
+    if (msg.sender != 0 && server != CIPAddress::GetInstance()->MyMFAddress())
+        return;
     running = mode;
     Transfer transfer({panel, static_cast<Mode>(mode), server, local, remote});
     if (taskSpawnJob("tCPFileXfer", PRIORITY, STACK, [=, given = std::move(transfer)]() mutable { given.run(); }) ==

@@ -5,6 +5,7 @@
 #include "com/messages/command.h"
 #include "com/messages/dispatcher.h"
 #include "com/messages/warning_dialog.h"
+#include "com/network/addresses.h"
 #include "panel/settings/control_panel.h"
 #include "panel/settings/environment.h"
 #include "panel/state/panel_state.h"
@@ -85,6 +86,34 @@ TEST_F(FileTransfer, CopiesClipsAndStills)
         for (const char* copied : {"/bd/clip", "/bd/one", "/bd/two"})
             EXPECT_TRUE(contents(copied) == text) << copied;
         EXPECT_EQ(contents("/flash/mymf.txt"), "");
+    });
+    EXPECT_EQ(end, 0);
+}
+
+// A stranger would hear the password.
+TEST_F(FileTransfer, LogsInAtTheMainframeAloneWhenAskedFromOutside)
+{
+    const int end = runWithStick([&] {
+        EXPECT_EQ(io::writeWhole("/bd/clip", text), OK);
+        const u32 server = net::inet_addr(SERVER), stranger = net::inet_addr("10.1.2.8");
+        std::array<u8, 27> command;
+        Writer message(command);
+        message.put(u8{AC_SET_ABSOLUTE << 5 | (command.size() - 1)});
+        message.put(PANEL);
+        message.put(u8{CMpControlPanel::FileTransfer});
+        message.put(FTP_PUT);
+        message.put(server);
+        message.putText("/bd/clip");
+        ASSERT_TRUE(message.putText("/flash/x"));
+        for (const u32 mainframe : {stranger, server}) {
+            CIPAddress::GetInstance()->SetMyMFAddress(mainframe);
+            {
+                const ModelLock model;
+                CMsgDispatcher::GetInstance()->DispatchMsg(command, nullptr, stranger);
+            }
+            EXPECT_EQ(result(), NONE);
+            onServer([&] { EXPECT_EQ(contents("/flash/x") == text, mainframe == server); });
+        }
     });
     EXPECT_EQ(end, 0);
 }
