@@ -60,6 +60,7 @@ struct Carriage {
     io::Descriptor fd;
     s64 movedAt = ticksUp();
     bool givenUp = false;
+    bool isRefused = false;  // by the volume, which is full
     bool done = false;
 
     bool open()
@@ -94,8 +95,10 @@ struct Carriage {
             const int count = draft ? data->read(piece, PIECE) : io::read(fd, piece, PIECE);
             if (count <= 0 || givenUp)
                 return count == 0 && !givenUp;
-            if ((draft ? io::write(fd, piece, count) : data->write(piece, count)) != count)
+            if ((draft ? io::write(fd, piece, count) : data->write(piece, count)) != count) {
+                isRefused = draft != nullptr;
                 return false;
+            }
             movedAt = ticksUp();
         }
     }
@@ -107,17 +110,18 @@ struct Carriage {
         return !givenUp;
     }
 
+    // A client tries again what isn't refused for good, and may then send only the rest of a file.
     const char* run()
     {
         if (!connect())
             return "425 no data connection";
         const bool moved = move() && (!draft || isSenderThere());
         const bool closed = fd.close() == 0;
-        if (!moved)
+        if (!moved && !isRefused)
             return "426 broken off";
         if (!draft)
             return "226 sent";
-        return closed && draft->place() == 0 ? "226 stored" : "452 the file cannot be written";
+        return moved && closed && draft->place() == 0 ? "226 stored" : "552 the file cannot be written";
     }
 
     // Nothing is held any longer, on the disk neither: the session may go on for long.

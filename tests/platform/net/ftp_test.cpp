@@ -197,7 +197,7 @@ void brokenTransfers()
             EXPECT_FALSE(isFree());
             taskDelay(25 * SECOND);
         }
-        EXPECT_EQ(ftpReplyGet(control), 4);
+        EXPECT_EQ(ftpReplyGet(control), isSilent ? 4 : 5) << "what doesn't fit needs no second try";
         EXPECT_TRUE(isFree()) << isSilent;
     }
 }
