@@ -167,7 +167,7 @@ int Socket::connect(const sockaddr_in& to)
     if (state != OPEN)
         return EISCONN;
     remote = to;
-    if (remote.sin_addr.s_addr == LOOPBACK)
+    if (remote.sin_addr.s_addr == LOOPBACK && portTaken(*this, ntohs(to.sin_port)))
         remote.sin_addr.s_addr = owner.address;
     state = CONNECTING;
     int refused = carries(remote.sin_addr.s_addr) ? reach() : 0;

@@ -202,6 +202,13 @@ TEST(MachineLan, AnswersAProgramOfTheSameMachine)
         EXPECT_EQ(kernel::hostCall([&] { return ::recv(program, answer, sizeof answer, 0); }), 2);
         EXPECT_STREQ(answer, "me");
         ::close(program);
+
+        const int server = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        ASSERT_EQ(::bind(server, reinterpret_cast<const sockaddr*>(&own), size), 0);
+        ::listen(server, 1);
+        const io::Descriptor caller(net::socket(AF_INET, SOCK_STREAM, 0));
+        EXPECT_EQ(net::connect(caller, reinterpret_cast<const sockaddr*>(&own), size), 0);
+        ::close(server);
     });
 }
 
