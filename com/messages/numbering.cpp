@@ -39,7 +39,7 @@ void CMessageCheck::Evaluate(u32 key, u32 command, u32 value)
     const auto found = streams.find(key);
     if (found == streams.end()) {
         if (command == EVALUATE)
-            streams[key].last = value;  // the first number of a stream is its start, never a gap
+            begin(key, value);
         return;
     }
     Stream& stream = found->second;
@@ -59,11 +59,22 @@ void CMessageCheck::Evaluate(u32 key, u32 command, u32 value)
     }
 }
 
+// The first number of a stream is its start, never a gap. Anybody can begin as many as he likes, so the one that has been
+// silent for longest makes room.
+void CMessageCheck::begin(u32 key, u32 number)
+{
+    constexpr std::size_t MOST_STREAMS = 256;
+    if (streams.size() == MOST_STREAMS)
+        streams.erase(std::ranges::min_element(streams, {}, [](const auto& each) { return each.second.heardAt; }));
+    streams[key] = {.last = number, .heardAt = ticksUp()};
+}
+
 // A repeated or lower number is a sender that began anew, and so is a big jump.
 void CMessageCheck::count(u32 key, Stream& stream, u32 number)
 {
     constexpr u32 MOST_LOST = 15;
     const u32 last = std::exchange(stream.last, number);
+    stream.heardAt = ticksUp();
     if (last + stream.step == number && !stream.reportsAll)
         return;
     if (number <= last || number - last > MOST_LOST) {

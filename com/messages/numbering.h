@@ -51,9 +51,11 @@ private:
         u32 lost = 0;
         u32 step = 1;
         bool reportsAll = false;
+        s64 heardAt = 0;  // tick
     };
 
     void ShowInfo() const override;
+    void begin(u32 key, u32 number);
     void count(u32 key, Stream& stream, u32 number);
 
     std::map<u32, Stream> streams;

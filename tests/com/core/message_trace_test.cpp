@@ -149,4 +149,20 @@ TEST_F(Trace, NumberingFindsWhatIsMissing)
     });
 }
 
+TEST_F(Trace, NumberingRemembersTheMainframeAmongManyStrangers)
+{
+    run([&] {
+        CMessageCheck check;
+        for (u32 stranger = 0; stranger < 1000; ++stranger) {
+            check.Evaluate(0x02033501, CMessageCheck::EVALUATE, stranger == 0 ? 1 : stranger + 2);
+            check.Evaluate(stranger << 16, CMessageCheck::EVALUATE, 1);
+            taskDelay(1);
+        }
+        check.OnShowState();
+        const std::string shown = takeConsole();
+        EXPECT_NE(shown.find("id=02033501, msgnr=000003e9, SumLost=00000001"), shown.npos);
+        EXPECT_LT(shown.size(), 20'000u);
+    });
+}
+
 }  // namespace
