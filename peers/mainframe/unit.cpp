@@ -319,11 +319,12 @@ std::string Unit::describe(const CVideoObjectMsg& msg) const
     text += msg.argumentClass == AC_EVENT ? ":" : msg.isStep() ? " by" : " =";
     if (const auto key = data.rest(); isOfKey(row, key))
         return text + ' ' + std::to_string(key[0]) + (key.size() == 1 || key[1] != 0 ? " pressed" : " released");
-    const bool isNumber = row != nullptr && row->rule.kind != Rule::text && data.rest().size() >= row->field.size;
+    u32 bits = 0;
+    const bool isNumber = row != nullptr && row->rule.kind != Rule::text && row->field.size <= sizeof bits &&
+                          data.rest().size() >= row->field.size;
     if (row != nullptr && row->rule.kind == Rule::text)
         return text + " \"" + std::string(data.takeText()) + '"';
     if (isNumber) {
-        u32 bits = 0;
         const auto value = data.takeBytes(row->field.size);
         std::ranges::copy(value, reinterpret_cast<u8*>(&bits));
         const auto unused = 32 - 8 * value.size();

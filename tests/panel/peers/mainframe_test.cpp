@@ -829,6 +829,22 @@ TEST_F(RunningPanel, IsReadAsKeysPressed)
     });
 }
 
+// A record is told by its bytes.
+TEST_F(RunningPanel, IsReadByItsBytesWhereItIsNoNumber)
+{
+    live([](peer::Mainframe& mainframe) {
+        constexpr std::array<u8, 28> RECORD{7, 8, 9};
+        CVideoObjectMsg msg;
+        msg.argumentClass = AC_EVENT;
+        msg.destination = {CD_PP, 0xA4};
+        msg.kw = 10;
+        msg.data = RECORD;
+        const std::string text = mainframe.unit(msg.destination).describe(msg);
+        EXPECT_EQ(text.substr(0, 28), "event TE_CHAN4 10: 07 08 09 ");
+        EXPECT_EQ(text.size(), 18 + 3 * RECORD.size());
+    });
+}
+
 // What the mainframe tells while the panel fetches its files is lost to the panel: the files say the same.
 TEST_F(RunningPanel, FindsTheMainframesValuesInItsFiles)
 {
