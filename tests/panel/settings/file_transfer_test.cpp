@@ -75,10 +75,12 @@ TEST_F(FileTransfer, CopiesClipsAndStills)
         {FTP_PUT, "/bd/missing", "/flash/clip", LOCAL_FILE},
         {FTP_GET, "/flash/mymf.txt", "/flash/clip", LOCAL_FILE},  // nobody's to replace,
         {TFTP_PUT, "/bd/../flash/x", "/apps/x", LOCAL_FILE},      // or to fetch
+        {TFTP_GET, "/bd/SW4420.012/x", "/apps/clip", LOCAL_FILE},
         {TFTP_GET, "/bd/clip", "/apps/missing", BROKEN},
     };
     const int end = runWithStick([&] {
         EXPECT_EQ(io::writeWhole("/bd/clip", text), OK);
+        io::mkdir("/bd/sw4420.012");
         for (const Case& one : cases) {
             start(one.mode, one.local, one.remote);
             EXPECT_EQ(result(), one.error) << int{one.mode} << ' ' << one.local << ' ' << one.remote;
