@@ -3,6 +3,7 @@
 #include "com/core/database.h"
 #include "com/core/text.h"
 #include "com/messages/check_result.h"
+#include "com/network/addresses.h"
 #include "com/system/system.h"
 #include "platform/io/io.h"
 
@@ -239,10 +240,12 @@ void CRamRecCommon::checkGroups(CVideoObjectMsg& msg, const Keyword&)
 }
 
 // A short one is the end of the address.
+// The panel logs in there with a password, so it doesn't take the address from anybody.
 void CRamRecCommon::setIpAddress(CVideoObjectMsg& msg, const Keyword&)
 {
     const std::span own(record<TRamRecCommonEnvironment>().ipAddress);
-    if (!msg.hasValue())
+    const bool isTrusted = msg.sender == 0 || msg.sender == CIPAddress::GetInstance()->MyMFAddress();
+    if (!msg.hasValue() || !isTrusted)
         return msg.refuse();
     const auto sent = msg.data.first(std::min(msg.data.size(), own.size()));
     std::ranges::copy(sent, own.last(sent.size()).begin());

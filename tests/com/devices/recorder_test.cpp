@@ -3,6 +3,7 @@
 #include "com/core/text.h"
 #include "com/devices/ram_recorder.h"
 #include "com/files/object_file.h"
+#include "com/network/addresses.h"
 #include "com/settings/mainframe_environment.h"
 #include "platform/io/io.h"
 #include "tests/com/model/model_test.h"
@@ -60,6 +61,28 @@ TEST_F(RecorderTest, TheListOfClipsComesInBlocks)
                 shown = list;
         }
         EXPECT_EQ(shown.GetNameClip(1), "A");
+    });
+}
+
+// The panel sends its password there.
+TEST_F(RecorderTest, OnlyTheMainframeTellsWhereTheRecorderIs)
+{
+    runModel([] {
+        constexpr u32 MAINFRAME = 0x0A000001, STRANGER = 0x0A000002;
+        CIPAddress::GetInstance()->SetMyMFAddress(MAINFRAME);
+        const auto& address = get<CRamRecCommon>(COMMON).record<TRamRecCommonEnvironment>().ipAddress;
+        for (const u32 sender : {MAINFRAME, STRANGER}) {
+            const std::array<u8, 4> told{10, 0, 0, static_cast<u8>(sender)};
+            CVideoObjectMsg msg;
+            msg.argumentClass = AC_ANSWER;
+            msg.destination = COMMON;
+            msg.kw = Kw::IpAddr;
+            msg.data = told;
+            msg.bfd.fromSocket = msg.bfd.actuate = true;
+            msg.sender = sender;
+            get<CRamRecCommon>(COMMON).ParseMessage(msg);
+            EXPECT_EQ(address[3], 1);
+        }
     });
 }
 
