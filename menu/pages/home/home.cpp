@@ -217,12 +217,10 @@ void CYMenuHome::receiveAd(EPublisherType publisher, unsigned key)
         page->updateDisplay();
 }
 
-const char* CYMenuHome::GetDlgTitle() { return operationPhase == OP_NORMAL ? "Home" : "No Connection"; }
+const char* CYMenuHome::GetDlgTitle() { return "Home"; }
 
 CYMMenuHost::EWarning CYMenuHome::Warning()
 {
-    if (operationPhase != OP_NORMAL)
-        return FATAL_ERRORS;
     const CDiagnoseBase* diagnosis = CDataBase::GetInstance()->GetEntry(DIAGNOSIS);
     if (!diagnosis || !diagnosis->HasErrors())
         return NO_WARNING;
@@ -523,8 +521,6 @@ void CYMenuHome::FollowPanel()
     static EOpPhase seen = OP_START_MIXER;
     if (std::exchange(seen, operationPhase) == operationPhase)
         return;
-    UpdateDlgTitle();
-    UpdateWarning();
     UpdateButtonState();
     if (operationPhase == OP_NORMAL) {
         DriveButtonLamps();

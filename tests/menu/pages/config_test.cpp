@@ -247,7 +247,10 @@ TEST_F(Configuration, AuxPanelTakesItsKeys)
     });
 }
 
-class SystemPages : public RunningMenu {};
+class SystemPages : public RunningMenu {
+protected:
+    static bool isAtHome() { return !home().GetWindow(); }
+};
 
 TEST_F(SystemPages, AreReadAndTouchedFromTheShell)
 {
@@ -285,12 +288,13 @@ TEST_F(SystemPages, AreReadAndTouchedFromTheShell)
     });
 }
 
-TEST_F(SystemPages, TellThatTheMainframeIsGone)
+TEST_F(SystemPages, WaitForTheMainframe)
 {
     operate([](peer::Mainframe& mainframe) {
         open(MID_CONFIG_MISC);
         mainframe.plug(false);
-        EXPECT_TRUE(hand::waitFor("No Connection")) << hand::screen();
+        EXPECT_TRUE(waitFor(6000, isAtHome)) << hand::screen();
+        EXPECT_EQ(home().Warning(), CYMMenuHost::NO_WARNING);
         EXPECT_FALSE(hand::canTouch("Keyers") || hand::canTouch("Recall\nPreset"));
         mainframe.plug(true);
         EXPECT_TRUE(hand::waitFor("Config - Miscellaneous", 60)) << hand::screen();
@@ -360,12 +364,12 @@ TEST_F(SystemPages, AQuestionStaysUntilItIsAnswered)
         mainframe.plug(false);
         taskDelay(4000);
         hand::touch("choice 1");
-        EXPECT_TRUE(hand::waitFor("No Connection")) << hand::screen();
+        EXPECT_TRUE(waitFor(6000, isAtHome)) << hand::screen();
         mainframe.plug(true);
         EXPECT_TRUE(hand::waitFor("Aux 1", 60)) << hand::screen();
 
         mainframe.plug(false);
-        EXPECT_TRUE(hand::waitFor("No Connection")) << hand::screen();
+        EXPECT_TRUE(waitFor(6000, isAtHome)) << hand::screen();
         open(MID_DEVICE_CONTROL);
         ask(1);
         EXPECT_EQ(home().GetCurrentDlgID(), MID_DEVICE_CONTROL);
