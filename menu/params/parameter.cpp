@@ -206,19 +206,18 @@ NumberRange CYMParameter::GetRange() const
     const Form form = GetForm();
     if (!*this || (form != Form::number && form != Form::scaled && form != Form::real))
         return {};
-    const char* const unit = s_unitTexts[static_cast<int>(GetUnit())];
     if (form == Form::number && m_shown->lowest != m_shown->highest)
-        return {static_cast<double>(m_shown->lowest), static_cast<double>(m_shown->highest), unit, m_shown->isOfThing};
+        return {static_cast<double>(m_shown->lowest), static_cast<double>(m_shown->highest), m_shown->isOfThing};
     if (GetHandling().get || GetHandling().set)
         return {};
     const auto [low, high] = m_object->limits(*m_row, m_isPart ? m_shown->kw : m_parm.index);
     if (form == Form::real && GetUnit() == Unit::degrees)
-        return {-180, 180, unit};
+        return {-180, 180};
     if (low < high)
-        return {AsShown(low), AsShown(high), unit, m_shown->isOfThing};
+        return {AsShown(low), AsShown(high), m_shown->isOfThing};
     if (form == Form::scaled)
-        return {m_shown->low, m_shown->high, unit};
-    return form == Form::number ? NumberRange{0, std::exp2(8 * Size()) - 1, unit} : NumberRange{};
+        return {m_shown->low, m_shown->high};
+    return form == Form::number ? NumberRange{0, std::exp2(8 * Size()) - 1} : NumberRange{};
 }
 
 // clang-format off

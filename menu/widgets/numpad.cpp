@@ -80,13 +80,6 @@ protected:
 
 }  // namespace
 
-std::string NumberRange::text(int decimals) const
-{
-    constexpr double FAR = 1e5;
-    const bool isWorthTelling = low < high && low > -FAR && high < FAR;
-    return isWorthTelling ? valueText(low, decimals) + " to " + valueText(high, decimals) + unit : "";
-}
-
 std::optional<double> NumberRange::taken(double typed) const
 {
     if (low >= high || (typed >= low && typed <= high))
@@ -168,14 +161,6 @@ void CYMNumpad::Init(double value, const char* title, CYMNumpadClient* client, i
     m_dialogTitle = std::string(title ? title : "").substr(0, 63);
     ShowNew(valueText(value, m_precision));
     UpdateDlgTitle();
-}
-
-void CYMNumpad::SetRange(const NumberRange& range)
-{
-    m_range = range;
-    if (const std::string text = range.text(m_precision); !text.empty())
-        Add(new CYMLabel(175, 50, 290, FONT_14, text.c_str(), false, ZAF_CLR_WHITE, ZAF_CLR_BACKGROUND, hzCenter,
-                         false));
 }
 
 // --- editing ---

@@ -10,14 +10,12 @@
 class CYMLabel;
 class CYMNumpadClient;
 
-// Which numbers a keypad takes. It tells the operator, and gives its client no other one: a quantity beyond an end
-// becomes that end, and where the numbers name things there is none beyond.
+// Which numbers a keypad takes. It gives its client no other one: a quantity beyond an end becomes that end, and where
+// the numbers name things there is none beyond.
 struct NumberRange {
     double low = 0, high = 0;  // the same: any number
-    const char* unit = "";
     bool areNames = false;
 
-    std::string text(int decimals) const;  // "0.0 to 200.0 %"; empty when nobody gets to an end
     std::optional<double> taken(double typed) const;
 };
 
@@ -29,7 +27,7 @@ public:
 
     // Shows the value with that many decimals, but keeps it whole until it is changed.
     virtual void Init(double value, const char* title, CYMNumpadClient* client, int precision);
-    void SetRange(const NumberRange& range);
+    void SetRange(const NumberRange& range) { m_range = range; }
     void SetClient(CYMNumpadClient* client) { m_client = client; }
 
     const char* GetDlgTitle() override;

@@ -209,7 +209,7 @@ int motionOf(const SequenceStep& step)
 
 // A speed stands in the digits of a time: 50:01:00:00 is 100 %.
 constexpr int STANDS = 50'000'000, MOST = 99'999'999;
-constexpr NumberRange SPEEDS{-STANDS / 100., (MOST - STANDS) / 100., " %"};
+constexpr NumberRange SPEEDS{-STANDS / 100., (MOST - STANDS) / 100.};
 void setSpeed(SequenceStep& step, double percent)
 {
     // What was typed has the precision of a float: 33.3 must not become 33.29.
