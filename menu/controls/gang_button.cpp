@@ -28,20 +28,22 @@ namespace {
 
 class GangWindow : public CYMPopupWindow {
 public:
-    GangWindow(int left, int top, const unsigned char* newEnabled, CYMPopupWindowClient* client,
-               const GangButton::Use& newUse)
-        : CYMPopupWindow(left, top, newUse.title, newUse.channels, newEnabled, client, nullptr, POPUP_CLOSES, FONT_18),
+    GangWindow(int left, int top, const CYMPopupElement* offered, const unsigned char* newEnabled,
+               CYMPopupWindowClient* client, const GangButton::Use& newUse)
+        : CYMPopupWindow(left, top, newUse.title, offered, newEnabled, client, nullptr, POPUP_CLOSES, FONT_18),
           use(newUse),
           gang(newUse.gang())
     {
         int count = 0;
-        while (use.channels[count].text)
+        while (offered[count].text)
             ++count;
-        Add(new CYMRadioButton(100 * count - 180, 140, new ZafStringData("OK"), OK, 0, nullptr, CYMButton::SIZE_90,
-                               FONT_18));
-        hint = new CYMLabel(use.hintLeft, 155, 100 * count - 190 - use.hintLeft, FONT_14, "", false, ZAF_CLR_WHITE,
-                            GetColor(COLOR_FRAME), hzLeft, true);
-        hint->SetHeight(42);
+        constexpr int HINT = 30;
+        const int ok = 100 * (count - use.fromOkToCancel) - 80;
+        Add(new CYMRadioButton(ok, 140, new ZafStringData("OK"), OK, 0, nullptr, CYMButton::SIZE_90, FONT_18));
+        hint =
+            new CYMLabel(HINT, 155, ok - HINT, FONT_14, "", false, ZAF_CLR_WHITE, GetColor(COLOR_FRAME), hzLeft, true);
+        hint->SetHeight(52);
+        hint->SetVtJustify(vtCenter);
         Add(hint);
         SetValue(use.shown());
     }
@@ -110,9 +112,9 @@ GangButton::GangButton(const Control& newControl, CYMMOMenu& newPage, const Use&
 
 CYMPopupWindow* GangButton::CreatePopupWindow(int left, int top)
 {
-    for (const CYMPopupElement* each = use.channels; each->text; ++each)
+    for (const CYMPopupElement* each = m_elements; each->text; ++each)
         EnableValue(each->value, use.canBeChosen(each->value));
-    return new GangWindow(left, top, m_enabled.data(), this, use);
+    return new GangWindow(left, top, m_elements, m_enabled.data(), this, use);
 }
 
 void GangButton::SetNumValue(int channel)

@@ -23,7 +23,7 @@ public:
         bool (*canBeChosen)(int channel);
         std::string (*text)(int channel, unsigned gang);
         std::string (*hint)(int channel, unsigned gang);
-        int hintLeft = 20;
+        int fromOkToCancel = 1;  // columns
     };
 
     GangButton(const Control& newControl, CYMMOMenu& newPage, const Use& newUse);

@@ -1,7 +1,7 @@
 #include "menu/pages/effects/channels.h"
 
+#include "com/core/shared_numbers.h"
 #include "menu/pages/effects/effects.h"
-#include "menu/pages/home/home.h"
 #include "menu/params/worked_on.h"
 
 #include <bit>
@@ -15,6 +15,9 @@ bool isKey(int channel) { return channel >= FIRST_CHANNEL && channel < FIRST_CHA
 constexpr CYMPopupElement s_popupKeyDel[]{
     {"Key 1", "Key 1", 0, 161}, {"Key 2", "Key 2", 0, 162},   {"Key 3", "Key 3", 0, 163},
     {"Key 4", "Key 4", 0, 164}, {"Global", "Global", 0, 177}, {},
+};
+constexpr CYMPopupElement s_popupKeyDelNoGlobal[]{
+    s_popupKeyDel[0], s_popupKeyDel[1], s_popupKeyDel[2], s_popupKeyDel[3], {},
 };
 
 unsigned bitOfKey(int channel) { return isKey(channel) ? 1u << (channel - FIRST_CHANNEL) : 0; }
@@ -46,13 +49,8 @@ std::string textOf(int channel, unsigned others, unsigned together)
            (others != 0 ? '\n' + TEChannelMaskToText(together) : "");
 }
 
-// Of the pages with this button, only one is about all channels together.
-bool canBeEdited(int channel)
-{
-    const CYMMOMenu* const page = CYMenuHome::GetInstance()->GetPage();
-    return isKey(channel) ? isChannelInEffect(channel)
-                          : page && page->GetPage().id == MID_DPM_TRANSFORM && hasGlobalValue();
-}
+// Of the pages with an edit gang, only one is about all channels together.
+bool isGlobalAllowed(const CYMMOMenu& page) { return page.GetPage().id == MID_DPM_TRANSFORM && hasGlobalValue(); }
 
 // Those that are edited with the one that is shown. Without it the gang is that of another panel.
 unsigned editedTogether()
@@ -78,13 +76,14 @@ constexpr GangButton::Use s_editGang{
     .setGang = editTogether,
     .shown = shownChannel,
     .show = show,
-    .canBeChosen = canBeEdited,
+    .canBeChosen = canBeChosen,
     .text = [](int channel, unsigned gang) { return textOf(channel, gang & ~bitOfKey(channel), gang); },
     .hint =
         [](int channel, unsigned) {
             return "Showing values for: " +
                    (isKey(channel) ? "Key " + std::to_string(channel - FIRST_CHANNEL + 1) : "Global");
         },
+    .fromOkToCancel = 2,
 };
 
 constexpr GangButton::Use s_delegation{
@@ -108,6 +107,7 @@ constexpr GangButton::Use s_delegation{
                    ? "Run buttons control effect loaded for Key " + std::to_string(channel - FIRST_CHANNEL + 1)
                    : "Run buttons disabled";
     },
+    .fromOkToCancel = 2,
 };
 
 }  // namespace
@@ -164,6 +164,11 @@ void followTimeline()
 CYMTEEditGangButton::CYMTEEditGangButton(const Control& newControl, CYMMOMenu& newPage)
     : GangButton(newControl, newPage, s_editGang)
 {
+}
+CYMPopupWindow* CYMTEEditGangButton::CreatePopupWindow(int left, int top)
+{
+    SetElementList(isGlobalAllowed(page) ? s_popupKeyDel : s_popupKeyDelNoGlobal);
+    return GangButton::CreatePopupWindow(left, top);
 }
 CYMTEDelegateButton::CYMTEDelegateButton(const Control& newControl, CYMMOMenu& newPage)
     : GangButton(newControl, newPage, s_delegation)

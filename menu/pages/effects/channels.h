@@ -7,6 +7,7 @@
 class CYMTEEditGangButton : public GangButton {  // the channels that are edited together
 public:
     CYMTEEditGangButton(const Control& newControl, CYMMOMenu& newPage);
+    CYMPopupWindow* CreatePopupWindow(int left, int top) override;
 };
 class CYMTEDelegateButton : public GangButton {  // those that the timeline works on
 public:

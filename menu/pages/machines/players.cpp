@@ -49,7 +49,6 @@ const GangButton::Use s_gangUse{
             return s_popupMPDel[number - FIRST].text + (hasOthers ? '\n' + gangText(gang) : "");
         },
     .hint = [](int number, unsigned) { return "Showing values for\nMedia Player " + std::to_string(number); },
-    .hintLeft = 30,
 };
 
 }  // namespace

@@ -111,7 +111,6 @@ static const GangButton::Use s_gangUse{
         },
     .hint = [](int channel,
                unsigned) { return "Showing values for\nRAMRec channel " + std::to_string(channel - FIRST + 1); },
-    .hintLeft = 30,
 };
 
 CYMRRDelegateButton::CYMRRDelegateButton(const Control& newControl, CYMMOMenu& newPage)

@@ -384,6 +384,27 @@ TEST_F(Effects, AreEditedTogether)
     });
 }
 
+TEST_F(Effects, AreEditedForAllKeysWhereThatIsAllowed)
+{
+    operate([](peer::Mainframe&) {
+        workOnME1();
+        const struct {
+            int page;
+            bool hasGlobal;
+            int ok;
+        } cases[]{{MID_DPM_TRANSFORM, true, 220}, {MID_DPM_DROP_SHADOW, false, 120}};
+        for (const auto& [page, hasGlobal, ok] : cases) {
+            open(page);
+            screen::tap(40, 60);  // the edit gang
+            look();
+            EXPECT_EQ(hand::sees("Global"), hasGlobal);
+            EXPECT_EQ(hand::find("OK")->Region().left, ok);
+            EXPECT_LT(hand::find("Showing values for: ")->Region().right, ok) << "the button would cover it";
+            hand::touch("Cancel");
+        }
+    });
+}
+
 // Who works on another key at the panel moves that one, whatever the timeline is about.
 TEST_F(Effects, HaveATimelineForSomeOfTheKeys)
 {
