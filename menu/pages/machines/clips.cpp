@@ -24,11 +24,12 @@ struct {
     int row = 0;
 } chosen;
 
+bool isChosenHere() { return playerNow() && playerNow()->GetCmdDestObj() == chosen.player; }
+
 int chosenRow()
 {
     const auto& all = clips();
-    const CVtrCtl* const player = playerNow();
-    if (!player || player->GetCmdDestObj() != chosen.player)
+    if (!isChosenHere())
         return -1;
     if (chosen.row < static_cast<int>(all.size()) && all[chosen.row].name == chosen.name)
         return chosen.row;
@@ -72,17 +73,10 @@ constexpr Behaviour showsProgress{.show = [](Look& label, const Control&) {
         label.text.append("Updating clip list: ").append(std::to_string(clips().size())).append(" clips");
 }};
 
-constexpr Behaviour loads{
-    .show = [](Look& button, const Control&) { button.disabled = chosenRow() < 0; },
-    .press =
-        [](const Control&) {
-            constexpr u8 BY_NAME = 0;
-            CYMCommand(AC_SET_ABSOLUTE, chosen.player, Kw::StartFile)
-                .put(BY_NAME)
-                .appendString(chosen.name)
-                .Send(TO_MAINFRAME_AND_MACRO);
-        },
-};
+constexpr Behaviour loads{.press = [](const Control&) {
+    constexpr u8 BY_NAME = 0;
+    toPlayer(Kw::StartFile).put(BY_NAME).appendString(isChosenHere() ? chosen.name : "").Send(TO_MAINFRAME_AND_MACRO);
+}};
 
 }  // namespace
 
@@ -91,6 +85,7 @@ const Page CYMenuMPClips{
     .id = MID_MP_CLIP_SELECT,
     .base = &CYMenuMPBase,
     .title = "Clip Select",
+    .opened = [] { chosen.player = {}; },
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation"), {
             popup({10, 4}, "Delegation").of(s_popupMPDel).as(worksOn<Last::MACHINE>),

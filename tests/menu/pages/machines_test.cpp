@@ -43,7 +43,9 @@ TEST_F(Players, LoadTheChosenClip)
         workOn(Last::MACHINE, 1);
         open(MID_MP_CLIP_SELECT);
         EXPECT_EQ(title(), "Media Player - Clip Select");
-        EXPECT_FALSE(hand::canTouch("Load\nClip")) << "a tape has no clips";
+        mainframe.takeCommands();
+        hand::touch("Load\nClip");
+        EXPECT_EQ(commandsTo(mainframe), "set VTRCTL1 83 = 00 00\n") << "none is chosen";
         EXPECT_FALSE(hand::canTouch("Clip\nSelect"));
         hand::touch("MP 1");
         mainframe.takeCommands();
@@ -59,10 +61,13 @@ TEST_F(Players, LoadTheChosenClip)
         hand::touch("Change\nFolder");
         hand::type("archive");
         EXPECT_TRUE(hand::sees("Archive 7")) << hand::screen();
-        EXPECT_FALSE(hand::canTouch("Load\nClip")) << "the clip lies in the other folder";
         hand::touch("Update\nClip List");
         EXPECT_EQ(commandsTo(mainframe), "set VTRCTL2 86 = 00 00 07 61 72 63 68 69 76 65\n"
                                          "event VTRCTL2 80\n");
+        open(MID_MP_CLIPS_PLAY);
+        open(MID_MP_CLIP_SELECT);
+        hand::touch("Load\nClip");
+        EXPECT_EQ(commandsTo(mainframe), "set VTRCTL2 83 = 00 00\n") << "the page begins anew";
     });
 }
 
