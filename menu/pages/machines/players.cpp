@@ -24,21 +24,14 @@ constexpr u8 FIRST = 1, PLAYERS = 4;
 
 unsigned bitOf(int number) { return number >= FIRST && number < FIRST + PLAYERS ? 1u << (number - FIRST) : 0; }
 
-// A bit for each player. Who goes on to another player leaves the gang behind.
-unsigned s_gang = 0;
-unsigned gangNow()
-{
-    if ((s_gang & bitOf(workedOn(Last::MACHINE))) == 0)
-        s_gang = 0;
-    return s_gang;
-}
+unsigned s_gang = 0;  // a bit for each player
 
 const GangButton::Use s_gangUse{
     .title = "Delegation",
     .channels = s_popupMPDel,
     .bitsOf = bitOf,
     .joining = (1u << PLAYERS) - 1,
-    .gang = gangNow,
+    .gang = [] { return s_gang; },
     .setGang = [](unsigned players) { s_gang = players; },
     .shown = [] { return int{workedOn(Last::MACHINE)}; },
     .show = [](int number) { delegate(Last::MACHINE, static_cast<u8>(number)); },
@@ -56,17 +49,24 @@ const GangButton::Use s_gangUse{
 std::array<u8, 6> playersTogether()
 {
     std::array<u8, 6> instances{};
-    const unsigned gang = gangNow();
     for (u8 i = 0; i < PLAYERS; ++i)
-        instances[i] = (gang >> i & 1) != 0 ? static_cast<u8>(FIRST + i) : u8{0};
+        instances[i] = (s_gang >> i & 1) != 0 ? static_cast<u8>(FIRST + i) : u8{0};
     return instances;
 }
 
-void sendToPlayers(const CYMCommand& command) { command.SendToGang(FIRST, gangNow(), TO_MAINFRAME_AND_MACRO); }
+void sendToPlayers(const CYMCommand& command) { command.SendToGang(FIRST, s_gang, TO_MAINFRAME_AND_MACRO); }
 
 CYMMPDelegateButton::CYMMPDelegateButton(const Control& newControl, CYMMOMenu& newPage)
     : GangButton(newControl, newPage, s_gangUse)
 {
+}
+
+// The page shows a player of the gang that it works on.
+void CYMMPDelegateButton::update()
+{
+    if (s_gang != 0 && (s_gang & bitOf(workedOn(Last::MACHINE))) == 0)
+        workOn(Last::MACHINE, static_cast<u8>(FIRST + std::countr_zero(s_gang)));
+    GangButton::update();
 }
 
 // --- pages -----------------------------------------------------------------------------------------------------------

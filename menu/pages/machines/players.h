@@ -26,4 +26,5 @@ void chooseForPlayers(const Control& control, auto value) { chooseTogether(playe
 class CYMMPDelegateButton : public GangButton {
 public:
     CYMMPDelegateButton(const Control& newControl, CYMMOMenu& newPage);
+    void update() override;
 };

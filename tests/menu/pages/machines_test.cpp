@@ -119,12 +119,13 @@ TEST_F(Players, AGangPlaysTogether)
         hand::touch("Auto\nCue");
         EXPECT_EQ(commandsTo(mainframe), "set VTRCTL2 74 = 0\n") << "of the player that is shown";
 
-        // A key leads the page to another player, and the gang ends.
+        // Whoever chooses another player elsewhere doesn't end the gang: the page stays with it.
         workOn(Last::MACHINE, 3);
         look();
-        hand::touch("MP 3");
+        hand::touch("MP 1\n1\xB7"
+                    "2");
+        hand::touch("MP 1");
         hand::touch("MP 2");
-        hand::touch("MP 3");
         hand::touch("OK");
         EXPECT_TRUE(hand::sees("MP 2"));
         hand::touch("Stop");
