@@ -25,7 +25,7 @@ static int otherLevelOf(const CXBarGroup::Bus& bus, const Place& key, u8 source)
 }
 
 // A key is lit on each level on which it has the source of its bus. When the source lies on another level, the key may
-// glint for it; and where shift keys always let go to the first level, the one that leads to the source is lit.
+// glint for it; and where shift keys always let go to the first level, it is lit there as well.
 Lamp sourceLamp(const CXBarGroup& section, const Place& key)
 {
     if (CXBarGroup::noSources.has(key.delegation))
@@ -42,7 +42,11 @@ Lamp sourceLamp(const CXBarGroup& section, const Place& key)
     if (bus.GetInput(level, key.index) == source)
         return Lit;
     const int other = key.index < KEYS ? otherLevelOf(bus, key, source) : LEVELS;
-    return other != LEVELS && panelState().personal->hiddenSourceBlinking != 0 ? Glint : Dark;
+    if (other == LEVELS)
+        return Dark;
+    if (level == 0 && CXBarGroup::isTouchMode() && bus.levelOf(source, 0) == other)
+        return Lit;
+    return panelState().personal->hiddenSourceBlinking != 0 ? Glint : Dark;
 }
 
 bool isLevel(const CXBarGroup& section, const Place& place)

@@ -328,11 +328,10 @@ TEST_P(MainBuses, ShiftEachRowWithItsOwnKeys)
         release(key(PROGRAM, 31));
         EXPECT_FALSE(isLit(key(PROGRAM, 30)) || isLit(key(PROGRAM, 31)));
 
-        // Where rows always fall back to the first level, the shift key tells where the source lies.
+        // Where rows always fall back to the first level, a source of another one shows there, and its shift key.
         likes.momentaryMode = BACK_TO_FIRST;
         look();
-        EXPECT_TRUE(isLit(key(PROGRAM, 30)));
-        EXPECT_FALSE(isLit(key(PROGRAM, 24))) << "it selects another one there";
+        EXPECT_TRUE(isLit(key(PROGRAM, 24)) && isLit(key(PROGRAM, 30)));
     });
 }
 
