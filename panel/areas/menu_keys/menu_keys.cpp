@@ -47,8 +47,8 @@ static Lamp isLitByMenu(const Place& place) { return Lamp(panelState().now.butto
 
 static u8 meOf(int key) { return panelState().environment->meDelAssignment[MENU_PANEL][key]; }
 
-// One key held, another pressed: that M/E is copied onto this one.
-static void copyMe(const CYMenuGroup& section, const Touch& touch)
+// One key held, another pressed: that M/E is copied onto this one, and the menu stays where it is.
+static bool copyMe(const CYMenuGroup& section, const Touch& touch)
 {
     const auto end = [&](int key) {
         return CopyEnd{{meOf(key), CopyEnd::WHOLE_ME}, section.address(CYMenuGroup::MENU_KEYS + key)};
@@ -57,16 +57,15 @@ static void copyMe(const CYMenuGroup& section, const Touch& touch)
     for (int key = 0; key < CYMenuGroup::ME_KEYS; ++key)
         if (meOf(key) <= CD_HALF_ME && meOf(key) != meOf(touch.index))
             others.push_back(end(key));
-    if (const auto source = onlyHeld(others))
-        CopyVideoObject(*source, end(touch.index));
+    const auto source = onlyHeld(others);
+    return source && CopyVideoObject(*source, end(touch.index));
 }
 
 static void CmdFunc_YMP_Delegation(CYMenuGroup& section, const Touch& touch)
 {
     const u8 me = meOf(touch.index);
-    if (me > CD_HALF_ME)
+    if (me > CD_HALF_ME || copyMe(section, touch))
         return;
-    copyMe(section, touch);
     const bool isShown = me == panelState().shownME(MENU_PANEL);
     CAutoDelegation::DelegateToYMenu({isShown ? u8{CD_HALF_ME} : me});
 }

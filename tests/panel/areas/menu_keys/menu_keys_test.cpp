@@ -42,14 +42,19 @@ TEST_P(MenuKeys, ChooseTheMeOfTheMenu)
         look();
         EXPECT_EQ(panelState().chosen.norvexYMPDelegation, panelState().environment->meDelAssignment[4][1]);
         EXPECT_TRUE(isLit(ME_KEY + 1) && !isLit(ME_KEY));
+    });
+}
 
-        // The next finger may be down before the last one is up.
+TEST_P(MenuKeys, CopyTheMeThatIsHeld)
+{
+    work([&](peer::Mainframe& mainframe) {
+        panelState().personal->fastCopyEnabled = 1;
         hold(ME_KEY);
         hold(ME_KEY + 1);
-        release(ME_KEY);
-        release(ME_KEY + 1);
-        look();
-        EXPECT_TRUE(isLit(ME_KEY + 1) && !isLit(ME_KEY));
+        EXPECT_EQ(panelState().chosen.norvexYMPDelegation, CD_ME1);
+        mainframe.takeCommands();
+        taskDelay(410);
+        EXPECT_TRUE(mainframe.takeCommands().ends_with(" 1: 00 01 02\n"));
     });
 }
 
