@@ -178,7 +178,6 @@ bool CExtraGroup::answer(u8 timed, CExtraGroup* asking)
 {
     if (asking == nullptr)
         return false;
-    asking->SetTransDur(NO_DURATION);
     asking->SetTransDur(timed);
     return true;
 }

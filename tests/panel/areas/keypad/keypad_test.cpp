@@ -191,21 +191,22 @@ TEST_P(OnlyKeypad, KeepsADurationWhileTheRowShowsItsMe)
     });
 }
 
-// A keypad's own duration key asks whose duration it shall be, whatever is open.
-TEST_F(KeypadInEachRow, AsksForADurationAnew)
+// A keypad's own duration key asks whose duration it shall be, whatever is open. The same one once more closes it.
+TEST_F(KeypadInEachRow, AsksForADurationAndStartsNothing)
 {
     work([&](peer::Mainframe& mainframe) {
-        constexpr Address AUTO = 0x0110, OF_KEYER = 0x0161;
-        for (const Address key : {AUTO, AUTO, OF_KEYER, OF_KEYER, AUTO}) {
-            hold(padKey(Pad::DURATION_KEY));
+        constexpr Address AUTO = 0x0110, OF_KEYER = 0x0161, TO_BLACK = 0x0169;
+        const struct {
+            Address key;
+            const char* line;
+        } steps[] = {{AUTO, "TD P/P AUTO"}, {AUTO, "REG   00"},       {OF_KEYER, "TD P/P DSK1"}, {OF_KEYER, "REG   00"},
+                     {AUTO, "TD P/P AUTO"}, {TO_BLACK, "TD P/P FTB"}, {TO_BLACK, "REG   00"}};
+        hold(padKey(Pad::DURATION_KEY));
+        for (const auto& [key, shown] : steps) {
             press(key);
-            release(padKey(Pad::DURATION_KEY));
-            EXPECT_EQ(line().substr(0, 11), key == AUTO ? "TD P/P AUTO" : "TD P/P DSK1");
-            type({2, 5});
-            const std::string component = key == AUTO ? "0" : "3";
-            EXPECT_EQ(mainframe.takeCommands(),
-                      "set PP_TRANSI 10[" + component + "] = 2\nset PP_TRANSI 10[" + component + "] = 25\n");
+            EXPECT_TRUE(line().starts_with(shown)) << line();
         }
+        EXPECT_EQ(mainframe.takeCommands(), "");
     });
 }
 
