@@ -86,7 +86,6 @@ private:
     void typeToStore(int digit);
     void typeTime(int digit);
     void typeOther(int digit);
-    void takeShown(int) { take(shown()); }
     void takeCurrent(int) { take(current()); }
     void takeFree(int);
     void clearTime(int) { time = {}; }
@@ -95,8 +94,8 @@ private:
     void goOn(int);
     void nextUsed(int);
     void recall(int);
-    void store(int) { set(Kw::Store, shown()); }
-    void clear(int) { set(Kw::DeleteEffect, shown()); }
+    void store(int);
+    void clear(int);
     void beginEdit(int);
     void endEdit(int) { set(Kw::EditMode, u8{0}); }
     void takeKeyframeTime(int);
@@ -125,6 +124,7 @@ private:
     std::optional<u8> inHand;
     bool isRecalling = false;  // what is in hand: the mainframe hasn't done it yet
     u8 copied = 0;             // the effect from which a copy began
+    u8 bank = 0;               // the tens of what is typed in bank mode
     bool isBankMode = false, isShift = false, isDeleting = false, isTransport = false, isTimeFresh = false;
     std::array<u8, 6> time{};  // digits: minutes, seconds and frames
     s64 lockedAt = 0;
@@ -145,9 +145,8 @@ const KeypadStep<EffectEntry> EffectEntry::STEPS[] = {
     {DIGIT, in(KEYFRAME_DURATION, EFFECT_DURATION),         Layout::both,         SAME,        &EffectEntry::typeTime},
     {DIGIT, in(GET, PUT),                                   Layout::both,         SAME,        &EffectEntry::typeOther},
 
-    {CLEAR, in(IDLE),                                       Layout::both,         CLEARING,    &EffectEntry::takeShown},
-    {CLEAR, in(CLEARING),                                   Layout::both,         IDLE},
-    {CLEAR, in(RECALL),                                     Layout::both,         IDLE,        &EffectEntry::takeCurrent},
+    {CLEAR, in(IDLE),                                       Layout::both,         CLEARING,    &EffectEntry::takeCurrent},
+    {CLEAR, in(RECALL, CLEARING),                           Layout::both,         IDLE,        &EffectEntry::takeCurrent},
     {CLEAR, in(STORING, EDIT_SELECT, PUT),                  Layout::both,         SAME,        &EffectEntry::takeFree},
     {CLEAR, in(KEYFRAME_DURATION, EFFECT_DURATION),         Layout::both,         SAME,        &EffectEntry::clearTime},
     {CLEAR, in(LEAVE_EDIT),                                 Layout::both,         IDLE,        &EffectEntry::discard},
@@ -164,8 +163,8 @@ const KeypadStep<EffectEntry> EffectEntry::STEPS[] = {
     {ENTER, in(LEAVE_EDIT),                                 Layout::both,         IDLE,        &EffectEntry::endEdit},
     {ENTER, in(GET, PUT),                                   Layout::both,         SAME,        &EffectEntry::copy},
 
-    {STORE, in(IDLE),                                       Layout::both,         STORING,     &EffectEntry::takeShown},
-    {STORE, in(STORING),                                    Layout::both,         IDLE},
+    {STORE, in(IDLE),                                       Layout::both,         STORING,     &EffectEntry::takeCurrent},
+    {STORE, in(STORING),                                    Layout::both,         IDLE,        &EffectEntry::takeCurrent},
 
     {BANK,  in(EDITING, KEYFRAME_DURATION, EFFECT_DURATION, LEAVE_EDIT), Layout::both, SAME,   &EffectEntry::toggleTransport},
     {BANK,  ANY_STATE,                                      Layout::both,         SAME,        &EffectEntry::toggleBank},
@@ -173,7 +172,6 @@ const KeypadStep<EffectEntry> EffectEntry::STEPS[] = {
     {EDIT,  in(EDIT_SELECT),                                Layout::both,         IDLE},
     {EDIT,  in(EDITING, KEYFRAME_DURATION, EFFECT_DURATION), Layout::both,        LEAVE_EDIT,  &EffectEntry::leaveEdit},
     {EDIT,  in(LEAVE_EDIT),                                 Layout::both,         EDITING},
-    {EDIT,  in(IDLE),                                       Layout::standard,     EDIT_SELECT, &EffectEntry::takeShown},
     {EDIT,  ANY_STATE,                                      Layout::standard,     EDIT_SELECT, &EffectEntry::takeCurrent},
     {EDIT,  ANY_STATE,                                      Layout::americanized, SAME,        &EffectEntry::beginEdit},
 
@@ -252,6 +250,7 @@ void EffectEntry::typeFirst(int digit)
 {
     if (pad.isHeldWithTouch(Pad::BANK) || (isBankMode && isShift)) {
         isBankMode = true;
+        bank = static_cast<u8>(digit);
         take(digit * 10 + shown() % 10);
     } else if (isBankMode) {
         type(digit);
@@ -262,7 +261,7 @@ void EffectEntry::typeFirst(int digit)
     }
 }
 
-void EffectEntry::type(int digit) { take((isBankMode ? shown() / 10 : shown() % 10) * 10 + digit); }
+void EffectEntry::type(int digit) { take((isBankMode ? bank : shown() % 10) * 10 + digit); }
 
 // One digit stores at once, in the tens that are shown.
 void EffectEntry::typeToStore(int digit)
@@ -298,6 +297,7 @@ void EffectEntry::toggleBank(int)
 {
     isBankMode = !isBankMode;
     take(current());
+    bank = current() / 10;
 }
 
 // --- effects -------------------------------------------------------------------------------------------------------
@@ -308,6 +308,18 @@ void EffectEntry::recall(int)
     isRecalling = true;
 }
 
+void EffectEntry::store(int)
+{
+    set(Kw::Store, shown());
+    take(current());
+}
+
+void EffectEntry::clear(int)
+{
+    set(Kw::DeleteEffect, shown());
+    take(current());
+}
+
 void EffectEntry::goOn(int)
 {
     if (master().editing().tapeMotion == CTEMaster::PAUSE && !isOther())
@@ -315,7 +327,7 @@ void EffectEntry::goOn(int)
     if (isAmericanizedMemory())
         return recall(0);
     go(RECALL);
-    takeShown(0);  // also when no other one is used
+    take(current());  // also when no other one is used
     nextUsed(0);
 }
 

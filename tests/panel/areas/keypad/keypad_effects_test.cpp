@@ -134,6 +134,33 @@ TEST_P(EffectKeys, ChooseClearAndCutAKeyframe)
     });
 }
 
+// To store, to clear and to edit begins with the effect that is recalled. What is typed then lies in the bank.
+TEST_P(EffectKeys, KeepTheirBank)
+{
+    work(standard, [&](peer::Mainframe& mainframe) {
+        type({5, Pad::CUT});
+        hold(padKey(Pad::BANK));
+        press(padKey(4));
+        release(padKey(Pad::BANK));
+        EXPECT_EQ(line(), "EFFB45 -");
+        for (const auto& [key, question] :
+             {std::pair{Pad::STORE, "STOR? "}, {Pad::CLEAR, "CLEAR? "}, {Pad::EDIT, "EDIT? "}}) {
+            type({key});
+            EXPECT_EQ(line(), question + std::string("05"));
+            type({7});
+            EXPECT_EQ(line(), question + std::string("47"));
+            type({key});
+        }
+        mainframe.takeCommands();
+        type({Pad::STORE, 7, Pad::ENTER});
+        EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 16 = 47\n");
+        EXPECT_EQ(line(), "EFFB05 -");
+        type({7});
+        EXPECT_EQ(mainframe.takeCommands(), "set TE_MASTER1 1 = 47\n");
+        EXPECT_EQ(line(), "EFFB47 Effect 47");
+    });
+}
+
 TEST_P(EffectKeys, ServeTheOtherLayout)
 {
     work(americanized, [&](peer::Mainframe& mainframe) {

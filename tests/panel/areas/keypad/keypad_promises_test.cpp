@@ -60,7 +60,6 @@ struct Promise {
 };
 const Promise PROMISES[] = {
     // clang-format off
-    {Pad::EFFECTS,   both,         "EFFB(\\d)\\d.*\\|",            {A_DIGIT},               "TE_MASTER1 1 = $1\n"},
     {Pad::EFFECTS,   both,         "EFFB(\\d)\\d.*\\|",            {HELD_BANK},             ">EFFB.*"},
     {Pad::EFFECTS,   both,         "STOR\\? (\\d\\d).*",           {Pad::ENTER},            "TE_MASTER1 16 = $1\n"},
     {Pad::EFFECTS,   both,         "CLEAR\\? (\\d\\d).*",          {Pad::ENTER},            "TE_MASTER1 21 = %1\n"},
