@@ -366,8 +366,8 @@ constexpr Entry::Own DSK_KEYS{
         },
 };
 
-// The other panels always have a second level, or never.
-constexpr Entry::Own SHIFTABLE{.count = [] { return int{!panelKeys().has.shiftedKeyers && !isNorvexPanel()}; }};
+// Some panels always have a second level, and others never.
+constexpr Entry::Own SHIFTABLE{.value = [](int) { return int{panelState().IsKeyPPDelShiftable()}; }};
 
 using E = CMpCpEnvironment;
 

@@ -2,6 +2,7 @@
 
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/text_menu/entries.h"
+#include "panel/hardware/model.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/assignment.h"
 #include "panel/state/panel_state.h"
@@ -155,6 +156,18 @@ TEST_P(TextMenu, TakesTheAddressForSimulcasts)
     });
 }
 
+TEST_P(TextMenu, TellsWhetherKeyersHaveASecondLevel)
+{
+    work([&](peer::Mainframe&) {
+        open();
+        press(Pad::BANK, 3);
+        type({Pad::ENTER, Pad::STORE});
+        EXPECT_EQ(line(), "KeyDelPPShft:no") << "the last entry";
+        press(Pad::DURATION_KEY);
+        EXPECT_EQ(line(), hasMenuPanel() ? "KeyDelPPShft:no" : "KeyDelPPShft:yes");
+    });
+}
+
 // The scripts of a satellite panel's users, by number.
 TEST_P(TextMenu, KeepsWhatASatelliteHasLearned)
 {
@@ -226,7 +239,8 @@ TEST_P(TextMenu, SetsTheColourLimitOfTheSwitcher)
 TEST_P(TextMenu, TakesAgainWhatItShows)
 {
     constexpr int VALUES = 2, TICKS_TO_CHANGE = 110;
-    constexpr const char* OTHERS[] = {"\x02", "FaderAdj", "VS:"};  // a directory, a row of steps, and a restart
+    // A directory, a row of steps, a restart, and what some panels always have or never.
+    constexpr const char* OTHERS[] = {"\x02", "FaderAdj", "VS:", "KeyDelPPShft"};
     work([&](peer::Mainframe& mainframe) {
         const auto settings = [] {
             std::string all;
