@@ -243,29 +243,29 @@ u8 CEvaluateHwDevice::NextStepOfJoystickAdjust(u8 step)
 
 // --- stored settings -------------------------------------------------------------------------------------------------
 
-// What can't be right begins anew.
+// When one lever can't be right, all of them begin anew, and so do the joystick's axes.
 void CEvaluateHwDevice::forgetWrongCalibration()
 {
     const TCpEnvironment& now = *panelState().environment;
-    bool areFadersSound = true, isJoystickSound = true;
-    for (int i = 0; i < LEVERS; ++i) {
-        const TCpEnvironment::Fader& lever = now.faderAdjust[i];
-        if (!isWay(lever.lower, lever.upper) || lever.lower + lever.upper != lever.checksum) {
-            panelState().SetFaderAdjust(i, {LOWEST, HIGHEST, LOWEST + HIGHEST, 0, 0});
-            areFadersSound = false;
-        }
+    const auto isLeverSound = [](const TCpEnvironment::Fader& lever) {
+        return lever.adjusted != 0 && isWay(lever.lower, lever.upper) && lever.lower + lever.upper == lever.checksum;
+    };
+    if (!std::ranges::all_of(now.faderAdjust, isLeverSound)) {
+        for (int lever = 0; lever < LEVERS; ++lever)
+            panelState().SetFaderAdjust(lever, {LOWEST, HIGHEST, LOWEST + HIGHEST, 0, 0});
+        io::printf("CPENVIR : Fader adjustment set to default values!\n");
     }
+    bool isJoystickSound = now.joystickAdjusted != 0;
     for (int axis = 0; axis < AXES; ++axis) {
         const int low = now.joystickMin[axis], middle = now.joystickMid[axis], high = now.joystickMax[axis];
-        if (!isWay(std::min(low, high), std::max(low, high)) || low + middle + high != now.joystickChecksum[axis]) {
-            panelState().SetJoystickAdjust(axis, LOWEST, MIDDLE, HIGHEST, false);
-            isJoystickSound = false;
-        }
+        isJoystickSound &=
+            isWay(std::min(low, high), std::max(low, high)) && low + middle + high == now.joystickChecksum[axis];
     }
-    if (!areFadersSound)
-        io::printf("CPENVIR : Fader adjustment set to default values!\n");
-    if (!isJoystickSound)
+    if (!isJoystickSound) {
+        for (int axis = 0; axis < AXES; ++axis)
+            panelState().SetJoystickAdjust(axis, LOWEST, MIDDLE, HIGHEST, false);
         io::printf("CPENVIR : Joystick adjustment set to default values!\n");
+    }
     panelState().now.faderAdjustState = AreFadersAdjusted();
     panelState().now.joystickAdjustState = IsJoystickAdjusted();
 }

@@ -141,7 +141,7 @@ TEST_F(PanelHardware, AttachesMacrosToKeys)
 }
 
 // The operator moves all levers to their ends: from then on a lever that doesn't get quite so far ends there as well. One
-// that he forgets keeps its ends, and he hears of it.
+// that he forgets keeps its ends, and he hears of it. At the next start they all begin anew.
 TEST_F(PanelHardware, AdjustsItsFaders)
 {
     live([](peer::Mainframe&) {
@@ -182,8 +182,6 @@ TEST_F(PanelHardware, AdjustsItsFaders)
         taskDelay(3);
         EXPECT_EQ(router.NextStepOfFaderAdjust(3), 1);
         CMpCpEnvironment* const environment = CDataBase::GetInstance()->GetEntry(CMpCpEnvironment::ADDRESS);
-        environment->DriveEnvirAndAppli();  // as at the next start
-        EXPECT_EQ(panelState().now.faderAdjustState, 1);
         int kept = 0;
         for (std::size_t i = 0; i < before.size(); ++i) {
             const bool isOld = adjusted.faderAdjust[i].adjusted == 0;
@@ -191,6 +189,10 @@ TEST_F(PanelHardware, AdjustsItsFaders)
             EXPECT_EQ(adjusted.faderAdjust[i].upper, before[i].upper - (isOld ? 0 : 100)) << i;
         }
         EXPECT_EQ(kept, 1);
+        environment->DriveEnvirAndAppli();  // as at the next start
+        EXPECT_EQ(panelState().now.faderAdjustState, 1);
+        for (const TCpEnvironment::Fader& lever : adjusted.faderAdjust)
+            EXPECT_EQ(std::tuple(lever.lower + 0, lever.upper + 0, lever.adjusted), std::tuple(0x200, 0xE00, 0));
         router.NextStepOfFaderAdjust(0);
         moveAll(TOP);
         router.NextStepOfFaderAdjust(2);
