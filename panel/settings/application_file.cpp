@@ -7,7 +7,6 @@
 #include "com/logs/error_log.h"
 #include "com/messages/video_object.h"
 #include "com/settings/application_text.h"
-#include "panel/hardware/model.h"
 #include "panel/state/assignment.h"
 
 #include <algorithm>
@@ -79,17 +78,13 @@ private:
     TextSection ownSection(std::string_view name) override;
     void OnEntryInt(const TextLine& line, int number, int index, int value) override;
     void driveOwn() override;
-    bool areKeysOfOtherPanel() const;
 
-    // Only for their keys and limits: what a source key's number stands for depends on the panel.
-    static constexpr Field BYTE{0, 1, 1, State::application, 1, false};
-    static constexpr TextLine busLines[] = {{"KEY# = %i", BYTE}, {"Model = %i", BYTE}};
+    // Only for its key and its limits: what it stands for depends on the panel.
+    static constexpr TextLine keyLine[] = {{"KEY# = %i", Field{0, 1, 1, State::application, 1, false}}};
     const TextLine gpi[3] = {gpiLines[1], gpiLines[0], gpiLines[2]};
 
     const std::vector<std::string> sections = busSections();
     int firstBus = 0, lastBus = 0;  // that the present section sets
-    int defaultKeys = 0;            // that the file names
-    int savedBy = 0;                // the model of panel; 0: unknown, as in older files
     TAssignTable assignment;
     TGPIApplication inputs[CONTACTS]{};
     TGPOApplication outputs[CONTACTS]{};
@@ -102,8 +97,7 @@ std::string CApplicationCPFileDriver::ownText()
     const auto addBus = [&](int bus) {
         text += "\r\n[" + sections[static_cast<std::size_t>(bus)] + "]\r\n";
         if (bus == DEFAULT_BUS)
-            text += ";Format:\r\n;KEYnn = dezimal input number; 255=not assigned\r\nModel = " +
-                    std::to_string(panelKeys().model) + "\r\n";
+            text += ";Format:\r\n;KEYnn = dezimal input number; 255=not assigned\r\n";
         for (int key = 1; CAssign::placeOf(key) >= 0; ++key)
             text += "KEY" + std::to_string(key) + " = " + std::to_string(row(bus)[CAssign::placeOf(key)]) + "\r\n";
     };
@@ -129,7 +123,7 @@ TextSection CApplicationCPFileDriver::ownSection(std::string_view name)
         const int bus = static_cast<int>(found - sections.begin());
         firstBus = bus == ALL_AUX ? FIRST_AUX : bus;
         lastBus = bus == DEFAULT_BUS ? ALL_AUX : bus;
-        return {busLines, {row(bus), sizeof(TAssignTable::Row)}};
+        return {keyLine, {row(bus), sizeof(TAssignTable::Row)}};
     }
     for (int i = 0; i < CONTACTS; ++i) {
         if (name == "PGpi" + std::to_string(i + 1))
@@ -140,35 +134,17 @@ TextSection CApplicationCPFileDriver::ownSection(std::string_view name)
     return {};
 }
 
-// A larger panel has more keys. Older panels pass over the model.
+// A larger panel has more keys: here they are all the last one.
 void CApplicationCPFileDriver::OnEntryInt(const TextLine& line, int number, int index, int value)
 {
-    if (&line == &busLines[1]) {
-        savedBy = electronics::panelModel(value).model;
-        return;
-    }
-    if (&line != busLines)
+    if (&line != keyLine)
         return CParser::OnEntryInt(line, number, index, value);
-    defaultKeys += firstBus == DEFAULT_BUS;
+    if (number < 1)
+        return;
+    constexpr int LAST = TAssignTable::LEVELS * TAssignTable::KEYS - 1;
     const int place = CAssign::placeOf(number);
-    for (int bus = firstBus; place >= 0 && bus <= lastBus; ++bus)
-        row(bus)[place] = static_cast<u8>(value);
-}
-
-// The same number is another key where a row has more or fewer of them, or where its shift keys lie elsewhere: inputs
-// would be left without a key, or lie under one that shifts the row.
-bool CApplicationCPFileDriver::areKeysOfOtherPanel() const
-{
-    const auto hasSaved = [this](const PanelKeys& any) {
-        return savedBy != 0 ? any.model == savedBy : any.sources * TAssignTable::LEVELS == defaultKeys;
-    };
-    const auto isLaidOutAlike = [](const PanelKeys& any) {
-        const bool hasMenu = any.variant == electronics::Variant::belvane;
-        return any.sources == panelKeys().sources && hasMenu == hasMenuPanel();
-    };
-    const auto known = electronics::panelModels();
-    return std::ranges::any_of(known, hasSaved) &&
-           std::ranges::none_of(known, [&](const PanelKeys& any) { return hasSaved(any) && isLaidOutAlike(any); });
+    for (int bus = firstBus; bus <= lastBus; ++bus)
+        row(bus)[place >= 0 ? place : LAST] = static_cast<u8>(value);
 }
 
 void CApplicationCPFileDriver::driveOwn()
@@ -177,8 +153,7 @@ void CApplicationCPFileDriver::driveOwn()
         if (asserted(object != nullptr, "object != NULL"))
             object->takeSettings(bytesOf(record));
     };
-    if (!areKeysOfOtherPanel())
-        give(assignmentOwner(), assignment);
+    give(assignmentOwner(), assignment);
     for (int i = 0; i < CONTACTS; ++i) {
         constexpr u8 LONG_FORM = 31;  // of a message, which has no room there
         if ((inputs[i].command[0] & LONG_FORM) == LONG_FORM)

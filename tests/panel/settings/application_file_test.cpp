@@ -12,11 +12,10 @@ class PanelApplicationFile : public BoardTest {
 protected:
     static constexpr char PATH[] = "/appli/current/appli_cp.ini";
 
-    void runWith16Keys(const std::function<void(TAssignTable&, TGPOApplication&)>& body) { runOn("10", body); }
-    void runOn(const char* type, const std::function<void(TAssignTable&, TGPOApplication&)>& body)
+    void runWith16Keys(const std::function<void(TAssignTable&, TGPOApplication&)>& body)
     {
         run([&] {
-            board::set("type", type);
+            board::set("type", "10");
             createSemaphores();
             CDataBase& database = *CDataBase::GetInstance();
             auto* const assignment = CAssign::GetInstance();
@@ -74,33 +73,8 @@ TEST_F(PanelApplicationFile, SingleBusesCountMoreThanTheGeneralOnes)
         EXPECT_EQ(table.auxSection[2][KEY_17], 9);
         EXPECT_EQ(table.auxSection[67][KEY_1], 6);
         EXPECT_EQ(table.defaultAuxBus[KEY_17], 8);
-        EXPECT_EQ(table.defaultBus[KEY_2], TAssignTable::NO_INPUT);   // no input has that number
-        EXPECT_EQ(table.defaultBus[KEY_48], TAssignTable::NO_INPUT);  // nor has the panel a 49th key
-    });
-}
-
-// An older file doesn't say which model has saved it: then the number of keys tells.
-TEST_F(PanelApplicationFile, LeavesTheKeysAsTheyAreWhenAPanelWithAnotherRowHasSavedThem)
-{
-    static constexpr struct {
-        std::string_view model;
-        int keys;
-        bool isTaken;
-    } CASES[] = {
-        {"Model = 31", 32, true},  {"Model = 31", 30, true},  {"", 32, true},  {"Model = 17", 24, false},
-        {"Model = 16", 32, false}, {"Model = 99", 24, false}, {"", 24, false},
-    };
-    runOn("31", [](TAssignTable& table, TGPOApplication& output) {
-        u8 input = 0;
-        for (const auto& [model, keys, isTaken] : CASES) {
-            ++input;
-            std::string text = "[DefaultBusAssign]\r\n" + std::string(model) + "\r\n";
-            for (int key = 1; key <= 3 * keys; ++key)
-                text += "KEY" + std::to_string(key) + " = " + std::to_string(input) + "\r\n";
-            load(text + "[PGpo2]\r\nName = \"Tape" + std::to_string(input) + "\"\r\n");
-            EXPECT_EQ(table.defaultBus[TAssignTable::KEYS - 1] == input, isTaken) << model << ", " << keys;
-            EXPECT_EQ(output.name[5], '0' + input);
-        }
+        EXPECT_EQ(table.defaultBus[KEY_2], TAssignTable::NO_INPUT);  // no input has that number
+        EXPECT_EQ(table.defaultBus[KEY_48], 7);                      // the panel has no 49th key
     });
 }
 
