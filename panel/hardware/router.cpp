@@ -81,6 +81,7 @@ void CEvaluateHwDevice::EvaluateButton(unsigned key, bool isPressed, const TDele
 void CEvaluateHwDevice::touchSection(unsigned key, bool isPressed, const TDelegation* satellite)
 {
     ++touches;
+    ++keys[key].actions;
     if (CPanelSection* const section = GetGroupFromLogAddr(key))
         section->touch(electronics::Kind::key, static_cast<int>(key & 0xFF), isPressed, satellite);
 }
@@ -94,7 +95,6 @@ void CEvaluateHwDevice::touchOwn(unsigned key, bool isPressed)
     if (!state.contact.accepts(isPressed))
         return;
     state.isPressed = isPressed;
-    ++state.actions;
     if (isPressed && lastPressed == NONE)
         noteMacros();
     touchSection(key, isPressed, nullptr);

@@ -75,7 +75,7 @@ private:
     CEvaluateHwDevice() = default;
 
     struct Key {
-        u32 actions = 0;  // each press and release counts
+        u32 actions = 0;  // each press and release counts, also that of a satellite panel
         bool isPressed = false;
         Contact contact;
     };

@@ -196,6 +196,28 @@ TEST_F(SatelliteStory, ChoosesABankWithTwoKeysOfTheSatellite)
     });
 }
 
+// The operator holds a duration key of the panel. Only when that of the satellite is held as long, the M/E is copied.
+TEST_F(SatelliteStory, CopiesNothingAfterATap)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr Address DURATION = 0x010D, OF_LAST_ROW = 0x310D;
+        constexpr int TWO_SECONDS = 400;
+        panelState().personal->fastCopyEnabled = 1;
+        Satellite satellite;
+        teach(satellite, 0, 3, OF_LAST_ROW);
+        taskDelay(START_TICKS);
+        mainframe.takeCommands();
+
+        hold(DURATION);
+        satellite.press(0, 3);
+        taskDelay(TWO_SECONDS + CYCLE);
+        EXPECT_EQ(mainframe.takeCommands(), "");
+        satellite.say({'P', 0, 3});
+        taskDelay(TWO_SECONDS + CYCLE);
+        EXPECT_NE(mainframe.takeCommands(), "");
+    });
+}
+
 TEST_F(SatelliteStory, TakesASourceToTwoBusesAtOnce)
 {
     work([&](peer::Mainframe& mainframe) {
