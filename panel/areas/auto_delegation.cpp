@@ -17,6 +17,7 @@
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
 #include "com/system/system.h"
+#include "panel/areas/aux/aux_section.h"
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/areas/keyer/equipment.h"
 #include "panel/areas/keypad/keypad.h"
@@ -370,8 +371,16 @@ bool CAutoDelegation::DelegateToAuxBus(const TDelegation& to, Menus menus)
     const bool isStore = to.address() == CMpVideoStore::ADDRESS;
     const TCmdDestObj object = to.address();
     leadKeyRows(to);
-    if (!lead(AUX, to) || to.cd != CD_VIDEO_STORE || to.co > LAST_MONTAGE_PROCESSOR)
-        return true;  // also a panel that has no keys for this bus
+    if (!lead(AUX, to)) {
+        const CAUXGroup* const aux = CAUXGroup::GetInstance();
+        const int delegation = aux != nullptr ? aux->GetDelegationFromCdCo(to) : -1;
+        if (delegation >= 0)
+            io::printf("E R R O R = cd=0x%-2.2x co=0x%-2.2x kw=0x%-2.2x del=%d\n", to.cd, to.co, to.keyword,
+                       delegation - CAUXGroup::FIRST);
+        return delegation < 0;  // the panel has no keys for this bus
+    }
+    if (to.cd != CD_VIDEO_STORE || to.co > LAST_MONTAGE_PROCESSOR)
+        return true;
     if (!isStore)
         DelegateToMatte(object);
     if (valueOf(object, CMpMontProc::PositionOn) != 0)

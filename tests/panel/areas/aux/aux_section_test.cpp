@@ -7,6 +7,7 @@
 #include "com/model/aux_crosspoint.h"
 #include "com/model/transition.h"
 #include "com/model/wipe.h"
+#include "panel/areas/auto_delegation.h"
 #include "panel/areas/aux/aux_section.h"
 #include "panel/areas/aux/soft_keys.h"
 #include "panel/state/assignment.h"
@@ -340,6 +341,19 @@ TEST_F(StandardAux, ReturnsToTheLevelOfItsSource)
         EXPECT_EQ(section().GetBusRowLevel(PROGRAM_ROW), THIRD);
         release(source(SHIFT_KEY));
         EXPECT_EQ(section().GetBusRowLevel(PROGRAM_ROW), 1);
+    });
+}
+
+TEST_F(StandardAux, FollowsNobodyWhileThePanelIsLocked)
+{
+    work([&](peer::Mainframe&) {
+        const TDelegation bus = section().GetCdCoFromDelegation(Section::FIRST + Section::LEVELS, CD_PP);
+        panelState().now.isLocked = 1;
+        EXPECT_FALSE(CAutoDelegation::AutoDelegationBySection(DelegatedSection::AUX, bus));
+        EXPECT_EQ(target(), Section::AUX_1);
+        panelState().now.isLocked = 0;
+        EXPECT_TRUE(CAutoDelegation::AutoDelegationBySection(DelegatedSection::AUX, bus));
+        EXPECT_EQ(target(), Section::AUX_1 + 1);
     });
 }
 
