@@ -1,8 +1,8 @@
-// Which one of many the operator looks at: the usual one, until he touches another. That stays his, whatever others do,
-// until he turns to something else.
+// Which one of many the operator looks at: the usual one, until he touches another. That holds until `ofWhat` answers
+// something else.
 //
 //     Chosen one([] { return memory.word(); }, onPreset);
-//     int registerNow() { return one.keep(); }
+//     int registerNow() { return one.now(); }
 //     one.touch(7);  // the operator has touched the seventh
 #pragma once
 
@@ -14,30 +14,16 @@ class Chosen {
 public:
     Chosen(u32 (*newOfWhat)(), int (*newUsual)()) : ofWhat(newOfWhat), usual(newUsual) {}
 
-    // It goes along when another one becomes the usual one, as long as he has touched none, and again when his own has.
-    int follow()
+    int now()
     {
-        const u32 now = ofWhat();
-        const int present = usual();
-        const bool isElsewhere = std::exchange(whole, now) != now;
-        const bool isLed = std::exchange(before, present) != present && (!isTouched || present == number);
-        if (isElsewhere || isLed) {
-            isTouched = false;
-            ledAt = std::exchange(number, present) != present ? ticksUp() : ledAt;
-        }
+        if (const u32 present = ofWhat(); std::exchange(whole, present) != present)
+            if (const int before = std::exchange(number, usual()); before != number)
+                ledAt = ticksUp();
         return number;
     }
-    // It stays as he has found it.
-    int keep()
-    {
-        follow();
-        isTouched = true;
-        return number;
-    }
-
     void touch(int newNumber)
     {
-        keep();
+        now();
         number = newNumber;
         ledAt = LONG_AGO;
     }
@@ -50,7 +36,6 @@ private:
     u32 (*const ofWhat)();
     int (*const usual)();
     u32 whole = NOTHING;
-    int number = 0, before = 0;
-    bool isTouched = false;
+    int number = 0;
     s64 ledAt = LONG_AGO;
 };

@@ -30,7 +30,7 @@ const CTEMasterRegHdr& effectAt(int number)
 // --- the chosen effect: the recalled one when the page opens or another M/E is worked on, then what is touched ---
 
 Chosen chosen([] { return recalled().GetAddress().word(); }, [] { return recalled().GetIntValue(); });
-int effectNow() { return chosen.keep(); }
+int effectNow() { return chosen.now(); }
 // It stays the same while others recall effects.
 std::string chosenEffect()
 {

@@ -16,7 +16,7 @@ constexpr int BANK = 20;
 // It turns to that of the recalled effect with each recall, also from another panel.
 Chosen bank([] { return recalled().GetAddress().word() << 8 | static_cast<u8>(recalled().GetIntValue()); },
             [] { return recalled().GetIntValue() / BANK * BANK; });
-int bankNow() { return bank.follow(); }  // the number of its first effect
+int bankNow() { return bank.now(); }  // the number of its first effect
 
 constexpr Behaviour showsBank{
     .show = [](Look& button, const Control& control) { button.pressed = control.number == bankNow(); },

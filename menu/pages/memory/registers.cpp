@@ -30,7 +30,7 @@ int presetNow()
 }
 
 Chosen chosen([] { return operation().GetAddress().word(); }, presetNow);
-int registerNow() { return chosen.keep(); }
+int registerNow() { return chosen.now(); }
 
 void preselect(int number) { tellMemory(AC_SET_ABSOLUTE, CMemo::Select, CMemo::PRESET, number); }
 

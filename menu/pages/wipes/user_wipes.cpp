@@ -11,17 +11,12 @@ namespace {
 
 constexpr int SLOTS = 16;  // that are shown
 
-// The one that the generator works with, until the operator touches another: he may store there or delete it, while
-// others recall theirs.
+// The one that the generator works with, until the operator touches another. The next recall takes its place, also one
+// from another panel.
 CYMParameter recalled() { return CYMParameter(wipe(CWipe::PatternNoUser)); }
-Chosen chosen([] { return recalled().GetAddress().word(); }, [] { return recalled().GetIntValue(); });
-int slotNow() { return chosen.follow(); }
-// It stays chosen while he is asked about it.
-int takeSlot()
-{
-    chosen.touch(slotNow());
-    return slotNow();
-}
+Chosen chosen([] { return recalled().GetAddress().word() << 8 | static_cast<u8>(recalled().GetIntValue()); },
+              [] { return recalled().GetIntValue(); });
+int slotNow() { return chosen.now(); }
 
 void send(u8 kw, int selected)
 {
@@ -56,7 +51,7 @@ void needSlot(Look& button, const Control&)
 void askName(const std::string& what, void (*then)(int slot, const char* name))
 {
     constexpr int LONGEST = 20;
-    const int slot = takeSlot();
+    const int slot = slotNow();
     const std::string present = nameOf(slot).GetTextValue();
     askText((what + " User Wipe " + std::to_string(slot)).c_str(), present, LONGEST,
             [=](const char* name) { then(slot, name); }, [=] { return nameOf(slot).GetTextValue() == present; });
@@ -114,10 +109,9 @@ const Behaviour deletes{
     .show = needSlot,
     .press =
         [](const Control&) {
-            slotNow();
+            const int slot = slotNow();
             if (chosen.isMissed())  // the question doesn't name the slot, and he means the one that was there before
                 return;
-            const int slot = takeSlot();
             const std::string name = nameOf(slot).GetTextValue();
             if (confirm("Do you really want to delete this UserWipe?") && nameOf(slot).GetTextValue() == name)
                 send(CWipe::DeleteUserWipe, slot);

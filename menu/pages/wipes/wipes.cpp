@@ -46,6 +46,7 @@ const Page CYMenuEditWipe{
     .titleNow = nameOfWipe,
     .layout = layoutNow,
     .opened = [] { showOwnPattern(); selectOwnSlot(); },
+    .receive = {{wipe(CWipe::PatternNoUser), selectOwnSlot}},
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation").when(isOwnPage), {
             popup({10, 4}, "Wipe Generator Select").of(s_popupWipeDel).as(worksOn<Last::WIPE>),

@@ -186,15 +186,12 @@ TEST(Stories, UserWipe)
         });
         menu.tap("Delete");
         EXPECT_EQ(menu.sent(), "1/10.3f(1) 07") << "the one that the operator was asked about";
-        menu.tap(305 + 10 + 85 + 30, 40 + 5 + 21 + 5 + 30);  // the second
-        menu.report(WIPE_1, CWipe::PatternNoUser, {7});
-        menu.report(WIPE_1, CWipe::PatternNoUser, {3});
-        menu.tap("Recall");
-        EXPECT_EQ(menu.done(), "1/10.3(1) 02") << "it stays his, whatever others recall";
-        menu.report(WIPE_1, CWipe::PatternNoUser, {2});
-        menu.report(WIPE_1, CWipe::PatternNoUser, {7});
-        menu.tap("Recall");
-        EXPECT_EQ(menu.sent(), "1/10.3(1) 07") << "he has recalled his, so he goes on with what the wipe works with";
+        for (const u8 slot : {7, 7}) {
+            menu.tap(305 + 10 + 85 + 30, 40 + 5 + 21 + 5 + 30);  // the second
+            menu.report(WIPE_1, CWipe::PatternNoUser, {slot});
+            menu.tap("Recall");
+            EXPECT_EQ(menu.sent(), "1/10.3(1) 07") << "another panel has recalled it, if only once more";
+        }
         menu.tap("Rename");
         EXPECT_TRUE(hand::sees("Rename User Wipe 7"));
         menu.report(WIPE_1, CWipe::UserWipeName, {7, 3, 'S', 'k', 'y'});
