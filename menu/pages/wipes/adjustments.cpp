@@ -12,11 +12,6 @@ constexpr Behaviour ofThisWipe{.show = [](Look& popup, const Control& control) {
         popup.withheld = {MAGNITUDE};
 }};
 
-// A pattern stays in the middle while its position is off.
-constexpr Behaviour whilePositioned{.show = [](Look& value, const Control&) {
-    value.disabled |= CYMParameter(wipe(CWipe::PositionOn)).GetStoredValue() == 0;
-}};
-
 }  // namespace
 
 // clang-format off
@@ -33,8 +28,8 @@ const Page CYMSubmenuWipeMulti{
             label({10, 25, 90}, "Positioner").on(mainWipe),
             popup({10, 45}, "Select Positioner Type", wipe(CWipe::PositionCouple)).on(mainWipe),
             toggle({10, 45}, "Position", wipe(CWipe::PositionOn)).on(keyWipe),
-            digipot(2, "Pos H", wipe(CWipe::PositionH)).as(whilePositioned),
-            digipot(3, "Pos V", wipe(CWipe::PositionV)).as(whilePositioned),
+            digipot(2, "Pos H", wipe(CWipe::PositionH)),
+            digipot(3, "Pos V", wipe(CWipe::PositionV)),
         }},
     },
 };
