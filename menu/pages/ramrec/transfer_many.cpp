@@ -145,9 +145,8 @@ private:
     void FindConflicts();
     void FindTargets();
     void Start();
-    // False: the operator has to look again.
-    bool StartIntoRAM();
-    bool StartOutOfRAM();
+    void StartIntoRAM();
+    bool StartOutOfRAM();  // false: the operator has to look again
 
     const Images images;
     const bool isToRAM;
@@ -450,33 +449,35 @@ void CYMStillClipMultiSelectDlg::Rename()
 
 void CYMStillClipMultiSelectDlg::Start()
 {
-    if (isToRAM ? StartIntoRAM() : StartOutOfRAM())
-        eventManager->Put(ZafEventStruct(S_DLG_OK));
+    if (isToRAM)
+        StartIntoRAM();
+    else if (!StartOutOfRAM())
+        return;
+    eventManager->Put(ZafEventStruct(S_DLG_OK));
 }
 
-bool CYMStillClipMultiSelectDlg::StartIntoRAM()
+void CYMStillClipMultiSelectDlg::StartIntoRAM()
 {
     CYMRamTransferHandler& queue = *CYMRamTransferHandler::GetInstance();
     std::vector<CYMRamTransferHandler::ToRAM> all;
-    int count = 0, replaced = 0;
+    int count = 0;
     for (const int line : MarkedLines()) {
         const int place = HasPositions() ? targets.at(line) : 0;
         if (place < 0)
             continue;
         const ServerFile& file = *serverFiles::find(images, line);
-        // What comes to a free place before the file does isn't replaced: nobody has agreed to that.
-        const bool replaces = HasPositions() && images.has(place);
-        all.push_back({images, file.name, file.name, place, images.areStills ? 1 : file.frames, replaces, file.hasKey});
+        all.push_back({.images = images,
+                       .localName = file.name,
+                       .remoteName = file.name,
+                       .number = place,
+                       .frames = images.areStills ? 1 : file.frames,
+                       .forceOverwrite = true,
+                       .hasKey = file.hasKey});
         count += queue.filesOf(images, file.hasKey);
-        replaced += replaces;
     }
-    const std::string what = std::to_string(replaced) + ' ' + images.word() + (replaced == 1 ? "" : "s");
-    if (replaced != 0 && !confirm("This overwrites " + what + " in the recorder.\nDo you want to start the transfer?"))
-        return false;
     queue.setItemCount(count);
     for (const auto& transfer : all)
         queue.PutToRAM(transfer);
-    return true;
 }
 
 bool CYMStillClipMultiSelectDlg::StartOutOfRAM()

@@ -187,12 +187,8 @@ TEST_F(Transfers, AFileWithATakenNameGetsAnother)
         hand::type("Jingle");
         EXPECT_TRUE(waitFor(5 * SECOND, [] { return hand::canTouch("OK"); })) << hand::screen();
         EXPECT_TRUE(fs::exists(stick / "clips/Jingle.Quelto") && !fs::exists(stick / "clips/Ident.Quelto"));
-        hand::touch("OK");
-        EXPECT_TRUE(hand::sees("This overwrites 1 clip in the recorder.")) << hand::screen();
-        hand::touch("Cancel");
         EXPECT_EQ(clips.name(3), "Ident");
-        hand::touch("OK");
-        hand::touch("OK");
+        hand::touch("OK");  // in its place
         ASSERT_TRUE(waitUntilIdle()) << hand::screen();
         EXPECT_TRUE(contentsOf(stick / "clips/Jingle.Quelto") == peer::readPicture(mainframe, "/clips/Jingle.Quelto"));
     });
