@@ -128,7 +128,6 @@ public:
     {
         if (page.MeansAnother())
             return;  // since the last look
-        page.Touched(control);
         choose(control, value);
         page.updateDisplay();
     }

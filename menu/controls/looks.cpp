@@ -197,7 +197,6 @@ void carryOut(const Control& control, CYMMOMenu& page)
 
 void press(const Control& control, CYMMOMenu& page)
 {
-    page.Touched(control);
     carryOut(control, page);
     page.updateDisplay();  // what is chosen in the menu alone shows at once
 }

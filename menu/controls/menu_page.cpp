@@ -328,13 +328,6 @@ void CYMMOMenu::receiveAd(EPublisherType, unsigned)
         for (const auto& [parm, changed] : page->receive)
             if (parm.kw == kw && CYMParameter(parm).GetAddress() == object)
                 changed();
-    m_isAnswered |= m_touched == std::pair(object, kw);
-}
-
-void CYMMOMenu::Touched(const Control& control)
-{
-    m_touched = std::pair(CYMParameter(control.parm).GetAddress(), control.parm.kw);
-    m_isAnswered = control.parm.type == MOT_NONE;
 }
 
 // --- the objects worked on ---
@@ -389,9 +382,9 @@ void CYMMOMenu::Follow()
     updateDisplay();
 }
 
-// What the operator has just switched on, he wants to place next; what others switch on, or a register, leaves his
-// positioner alone. When the page goes on to another object, the positioner goes along, unless a key has led it
-// elsewhere. An M/E key leads it to the same object of that M/E, which the page may not have.
+// What has just been switched on is to be placed next, whoever has done so. When the page goes on to another object, the
+// positioner goes along, unless a key has led it elsewhere. An M/E key leads it to the same object of that M/E, which the
+// page may not have.
 void CYMMOMenu::LeadPositioner(bool isAnother)
 {
     const auto isAlong = [](TDelegation had, const TDelegation& next) {
@@ -400,12 +393,9 @@ void CYMMOMenu::LeadPositioner(bool isAnother)
         return isThere || isPositionerAt(had);
     };
     const bool isTaken = std::exchange(m_takesPositioner, false);
-    const bool isOwn = m_touched || m_page.leadsPositioner;
-    if (std::exchange(m_isAnswered, false))
-        m_touched.reset();
     const auto now = Positions(), before = std::exchange(memoryOf(m_page).positions, now);
     for (std::size_t each = 0; each < now.size(); ++each) {
-        const bool hasChanged = now[each] != before[each] && (isAnother ? isAlong(before[each], now[each]) : isOwn);
+        const bool hasChanged = now[each] != before[each] && (!isAnother || isAlong(before[each], now[each]));
         if (now[each].IsValid() && (isTaken || hasChanged))
             delegatePositioner(now[each]);
     }

@@ -88,8 +88,6 @@ public:
     void Opened();
     // The panel has gone on to another object, or to the same one again, and the page stays.
     void Led() { Tell(&Page::led); }
-    // The operator changes its value. What that switches on may lead the positioner, once the switcher has answered.
-    void Touched(const Control& control);
     // Lets the operator type the control's value, beginning with this text if there is one.
     void Type(const Control& control, const char* text = nullptr);
     // A new question takes the place of the last one. It makes sense as long as the page is about the same, unless it
@@ -126,8 +124,7 @@ private:
     std::vector<std::unique_ptr<Part>> m_parts;             // the page, then its open sub-menus
     std::vector<std::pair<bool (*)(), bool>> m_conditions;  // of its rows, as they were
     std::vector<Shown*> m_shown;                            // owned by the windows they stand in
-    std::optional<std::pair<TCmdDestObj, u8>> m_touched;    // the value that the operator changes, until it is answered
-    bool m_rebuild = false, m_takesPositioner = false, m_isAnswered = false;
+    bool m_rebuild = false, m_takesPositioner = false;
     unsigned m_choices = 0;  // of what is worked on, when it looked last
 };
 

@@ -301,14 +301,12 @@ TEST(Pages, EachKeyModeHasItsControls)
 
         menu.report(KEY, CKey::KeyModeDisplay, {0x60});
         menu.sent();
-        menu.report(KEY, CKey::PresetPatternType, {17});
-        EXPECT_EQ(menu.sent(), "") << "somebody else has chosen it";
-        menu.report(KEY, CKey::PresetPatternType, {16});
-        menu.tap("Pattern Source");
-        menu.touch("Main\nWipe 2");
-        EXPECT_EQ(menu.sent(), "0/20.45(1) 11");
-        menu.report(KEY, CKey::PresetPatternType, {17});
+        menu.report(KEY, CKey::PresetPatternType, {17});  // whoever has chosen it
         EXPECT_EQ(menu.sent(), "21/1.21(1) 04 00 11 14 00") << "the positioner moves what is new";
+        menu.report(KEY, CKey::PresetPatternType, {17});
+        menu.open(MID_HOME);
+        menu.open(MID_KEY_MODE);
+        EXPECT_EQ(menu.sent(), "") << "nothing is new";
         menu.report({CD_PP, 17}, CWipe::PatternNo, {42, 0});
         EXPECT_EQ(menu.title(), "PP Key 1 - Mode - Preset Pattern");
         EXPECT_LOOK("key_mode_pattern");
@@ -366,11 +364,6 @@ TEST(Pages, MasksAndMattesFollowTheirSources)
         menu.sent();
         menu.report(KEY, CKey::InhibitMaskOn, {1});
         EXPECT_EQ(menu.sent(), "");
-        menu.report(KEY, CKey::MaskOn, {1});
-        EXPECT_EQ(menu.sent(), "") << "a register, or somebody else";
-        menu.report(KEY, CKey::MaskOn, {0});
-        menu.tap("Mask\nOn");
-        EXPECT_EQ(menu.sent(), "0/20.80(1) 01");
         menu.report(KEY, CKey::MaskOn, {1});
         EXPECT_EQ(menu.sent(), "21/1.21(1) 04 00 20 85 00") << "the positioner moves the box";
 
