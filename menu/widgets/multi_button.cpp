@@ -50,9 +50,7 @@ void CYMMultiMenuButton::updateButtonText()
 
 void CYMMultiMenuButton::SetNumValue(int value)
 {
-    ZafEventStruct event(value);
-    event.target = this;  // and so the page around it
-    eventManager->Put(event);
+    eventManager->Put(ZafEventStruct(value));  // to no button: its page may be built anew before
 }
 
 // --- several values ---

@@ -34,6 +34,10 @@ TEST(InstallPages, TheFamilyComesBackWithThePageShownLast)
         menu.open(MID_DEVICE_CONTROL);
         menu.open(MID_INSTALL);
         EXPECT_EQ(menu.title(), "Install - GPO") << "device control only visits the family";
+        menu.tap("System");
+        menu.report({CD_SYSTEM, 1}, CSystem::SetAmericanizedKey, {1});  // another list of pages stands beside this one
+        menu.touch("Diagn.");
+        EXPECT_EQ(menu.title(), "Install - Diagnosis");
     });
 }
 
