@@ -5,6 +5,7 @@
 #include "com/model/keyer.h"
 #include "menu/runtime/command.h"
 #include "panel/areas/keyer/equipment.h"
+#include "panel/hardware/model.h"
 #include "panel/state/in_use.h"
 #include "panel/state/panel_state.h"
 
@@ -16,11 +17,14 @@ namespace {
 constexpr int MENU_PANEL = CControlpanelState::MENU_PANEL;
 
 u8 shownME(u8) { return panelState().shownME(MENU_PANEL); }
-u8 shownKeyer(u8 locked)  // 0: the pages go with the panel's keys
+
+// The pages have a keyer of their own. Beside a menu panel they go with its keys, unless they are locked.
+bool isKeyerLocked = false;
+u8 shownKeyer(u8 own)
 {
     const u8 me = panelState().shownME(MENU_PANEL);
-    return isKeyerInUse({me, locked})
-               ? locked
+    return !hasMenuPanel() || (isKeyerLocked && isKeyerInUse({me, own}))
+               ? own
                : static_cast<u8>(FIRST_KEYER + panelState().keyerOf(me, MENU_PANEL) % KEYERS_OF_ME);
 }
 u8 usedChannel(u8 channel) { return inUse({workedOn(Last::ME), channel}).co; }
@@ -36,7 +40,7 @@ struct Row {
 constexpr Row rows[]{
     {&TControlPanel::norvexYMPDelegation, {{0, 4}, {1, 0}}, shownME},
     {&TControlPanel::lastWipe, {{16, 17}, {24, 27}}},
-    {nullptr, {{0, 0}, {32, 35}}, shownKeyer},
+    {&TControlPanel::lastKey, {{32, 35}, {1, 0}}, shownKeyer},
     {&TControlPanel::lastColBGD, {{1, 3}, {153, 153}}},
     {&TControlPanel::lastTEChannel, {{161, 164}, {177, 180}}, usedChannel},
     {&TControlPanel::lastAux, {{1, 48}, {1, 0}}},
@@ -96,20 +100,17 @@ bool isOnMEh() { return workedOn(Last::ME) == CD_HALF_ME; }
 
 void workOn(Last kind, u8 object)
 {
-    u8& place = placeOf(rowOf(kind));
-    if (kind == Last::KEY) {
-        const u8 me = panelState().shownME(MENU_PANEL);
+    placeOf(rowOf(kind)) = object;
+    if (const u8 me = panelState().shownME(MENU_PANEL); kind == Last::KEY && hasMenuPanel())
         panelState().chooseKeyer(me, KEYERS_OF_ME * me + object - FIRST_KEYER);
-    }
-    if (kind != Last::KEY || place != 0)  // the panel keeps the keyer, unless the pages are locked to one
-        place = object;
     ++panelState().choices;
 }
 
 void lockKeyer(bool isLocked)
 {
     const LookAside aside;
-    placeOf(rowOf(Last::KEY)) = isLocked ? workedOn(Last::KEY) : u8{0};
+    panelState().chosen.lastKey = workedOn(Last::KEY);
+    isKeyerLocked = isLocked;
 }
 
 namespace {

@@ -70,13 +70,16 @@ bool leadBuses(const TDelegation& to)
     return isLed;
 }
 
-// All rows that show an M/E work on the same keyer of it, so that it is enough to lead one of them.
+// The row's section, or those of all rows that show this M/E. With a menu panel, one serves them all.
 bool leadKeyers(TCmdDestObj keyer, int row)
 {
-    for (int any = 0; any < PANEL_ROWS && row == CAutoDelegation::ALL_ROWS; ++any)
+    if (row < PANEL_ROWS)
+        return lead(hasMenuPanel() ? int{KEYER} : row << 4 | KEYER, keyer);
+    bool isLed = false;
+    for (int any = 0; any < PANEL_ROWS && !(isLed && hasMenuPanel()); ++any)
         if (panelState().meOf(any << 4 | KEYER) == keyer.cd)
-            row = any;
-    return row < PANEL_ROWS && lead(panelKeys().has.keyerOfMenu ? int{KEYER} : row << 4 | KEYER, keyer);
+            isLed |= leadKeyers(keyer, any);
+    return isLed;
 }
 
 // The key row of the M/E turns to its mask bus and its utility buses.

@@ -89,8 +89,6 @@ void CControlpanelState::ClearStateOperational()
     std::ranges::fill(chosen.faderActive, u8{1});
     std::fill_n(chosen.memoDelegation + 1, 3, u8{1});
     std::ranges::fill(chosen.groupEnabled, NONE);
-    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
-        keyersOf(me).first = keyersOf(me).second = static_cast<u8>(KEYERS_OF_ME * me);
 }
 
 int CControlpanelState::CheckStateOperational()
@@ -214,9 +212,9 @@ void CControlpanelState::showME(int row, u8 me)
     ++choices;
 }
 
-// --- the keyer of each M/E -----------------------------------------------------------------------------------------
+// --- the keyers that are worked on ---------------------------------------------------------------------------------
 
-static constexpr int KEYS_OF_LEVEL = 4, KEYERS_INSIDE = 4;
+static constexpr int KEYS_OF_LEVEL = 4, KEYERS_INSIDE = 4, ALL_KEYERS = KEYERS_OF_ME * (CD_HALF_ME + 1);
 
 static int keyerNumber(const CControlpanelState::KeyTarget& target)
 {
@@ -228,11 +226,27 @@ static bool isInUse(int keyer)
     return isKeyerInUse({static_cast<u8>(keyer / KEYERS_OF_ME), static_cast<u8>(FIRST_KEYER + keyer % KEYERS_OF_ME)});
 }
 
-CControlpanelState::Keyers CControlpanelState::keyersOf(u8 me) const
+// What was chosen last, counted from the keyer that it is before any choice.
+class CControlpanelState::LastKeyer {
+public:
+    LastKeyer(u8& newPlace, int newFirst) : place(newPlace), first(newFirst) {}
+    operator int() const { return (first + place) % ALL_KEYERS; }
+    void choose(int keyer) const { place = static_cast<u8>((keyer - first + ALL_KEYERS) % ALL_KEYERS); }
+
+private:
+    u8& place;
+    const int first;
+};
+
+// A row remembers one for each level of its keys. An M/E remembers one for the keys, and one for the pages, which know
+// only those inside.
+CControlpanelState::LastKeyer CControlpanelState::lastKeyer(u8 me, int row) const
 {
-    if (me >= CD_HALF_ME)
-        return {chosen.halfMEKeyLevel, chosen.halfMEKeyDelegation[0], chosen.halfMEKeyDelegation[1]};
-    return {chosen.keyDelegationLevel[me], chosen.keyDelegation[0][me], chosen.keyDelegation[1][me]};
+    if (!hasMenuPanel())
+        return {chosen.keyDelegation[row][IsKeyDelegationShifted(row)], 0};
+    const bool isOfPages = row == MENU_PANEL;
+    return {me < CD_HALF_ME ? chosen.keyDelegation[me][isOfPages] : chosen.halfMEKeyDelegation[isOfPages],
+            KEYERS_OF_ME * me};
 }
 
 int CControlpanelState::firstKeyerOn(int level, u8 me) const
@@ -252,59 +266,62 @@ int CControlpanelState::levelOf(int keyer, u8 me, int first) const
     return -1;
 }
 
+// The first row's keys may also stand for keyers of another M/E.
+bool CControlpanelState::canWorkOn(int keyer, u8 me, int row) const
+{
+    const bool isOwn = keyer / KEYERS_OF_ME == me && (row != MENU_PANEL || keyer % KEYERS_OF_ME < KEYERS_INSIDE);
+    return isInUse(keyer) && (isOwn || (row == 0 && levelOf(keyer, me, 0) >= 0));
+}
+
 int CControlpanelState::keyerOf(u8 me, int row) const
 {
     if (me > CD_HALF_ME)
         return -1;
-    const Keyers keyers = keyersOf(me);
-    const auto isInside = [me](int keyer) {
-        return keyer / KEYERS_OF_ME == me && keyer % KEYERS_OF_ME < KEYERS_INSIDE && isInUse(keyer);
-    };
-    const int last = keyers.shown();
-    const bool isOwn = last / KEYERS_OF_ME == me, isFirstRow = row == 0;
-    if (isInside(last) || (isFirstRow && isInUse(last) && (isOwn || levelOf(last, me, 0) >= 0)))
-        return last;
-    if (!(isOwn && last % KEYERS_OF_ME < KEYERS_INSIDE) && isInside(keyers.first))
-        return keyers.first;
-    const int onFirstKey = isFirstRow ? keyerNumber(GetKeyTarget(0, me, 0)) : -1;
+    for (const int who : {row, hasMenuPanel() ? MENU_PANEL : row})
+        if (const int last = lastKeyer(me, who); canWorkOn(last, me, who))
+            return last;
+    const int onFirstKey = row == 0 ? keyerNumber(GetKeyTarget(0, me, 0)) : -1;
     return onFirstKey >= 0 ? onFirstKey : KEYERS_OF_ME * me;
 }
 
-// The menu panel goes to the M/E of the keyer, if it may. Else the row stays with its own, and works on a keyer of another
-// M/E as long as a key stands for that.
-void CControlpanelState::chooseKeyer(u8 me, int keyer)
+// The menu panel goes to the M/E of the keyer, if it may. Else its keys stay with their M/E, as long as one of them stands
+// for the keyer.
+void CControlpanelState::chooseKeyer(u8 me, int keyer, int row)
 {
-    if (!isInUse(keyer))
-        return;
     const u8 own = static_cast<u8>(keyer / KEYERS_OF_ME);
-    const bool isLed = hasMenuPanel() && keyer % KEYERS_OF_ME < KEYERS_INSIDE && mayShow(MENU_PANEL, own);
-    const u8 home = !isLed && levelOf(keyer, me, 0) >= 0 ? me : own;
-    const Keyers keyers = keyersOf(home);
-    if (!IsKeyPPDelShiftable())
-        keyers.level = own != home || keyer % KEYERS_OF_ME >= KEYERS_INSIDE;
-    else if (const int level = levelOf(keyer, home, keyers.level != 0); level >= 0)
-        keyers.level = static_cast<u8>(level);
-    keyers.shown() = static_cast<u8>(keyer);
+    const bool isLed = keyer % KEYERS_OF_ME < KEYERS_INSIDE && mayShow(MENU_PANEL, own);
+    if (hasMenuPanel() && (isLed || !canWorkOn(keyer, me, row)))
+        me = own;
+    if (!canWorkOn(keyer, me, row))
+        return;
+    if (row == 0 && IsKeyPPDelShiftable())
+        if (const int level = levelOf(keyer, me, IsKeyDelegationShifted(0)); level >= 0)
+            chosen.keyDelegationLevel = static_cast<u8>(level);
+    lastKeyer(me, row).choose(keyer);
+    if (hasMenuPanel() && canWorkOn(keyer, me, MENU_PANEL))
+        lastKeyer(me, MENU_PANEL).choose(keyer);
     ++choices;
 }
 
 int CControlpanelState::shiftKeyDelegation(u8 me)
 {
-    const Keyers keyers = keyersOf(me);
     const int other = !IsKeyDelegationShifted(0), first = firstKeyerOn(other, me);
     if (first < 0)
         return -1;
-    keyers.level = static_cast<u8>(other);
-    if (levelOf(keyers.shown(), me, other) != other)
-        keyers.shown() = static_cast<u8>(first);
-    return keyers.shown();
+    chosen.keyDelegationLevel = static_cast<u8>(other);
+    const LastKeyer last = lastKeyer(me, 0);
+    if (levelOf(last, me, other) != other)
+        last.choose(first);
+    return last;
 }
 
 void CControlpanelState::chooseWhatStandsIn(TCmdDestObj object)
 {
     const int keyer = keyerNumber({object.cd, object.co, 0});
-    if (keyer >= 0 && !isInUse(keyersOf(object.cd).shown()) && keyerOf(object.cd) == keyer)
-        chooseKeyer(object.cd, keyer);
+    for (int row = 0; row < 4 && keyer >= 0; ++row)
+        if (const u8 me = hasMenuPanel() ? object.cd : shownME(row);
+            keyerOf(me, row) == keyer && !isInUse(lastKeyer(me, row)))
+            chooseKeyer(me, keyer, row);
     for (const auto& [cd, last] :
          {std::pair<u8, u8&>{shownME(MENU_PANEL), chosen.lastTEChannel}, {CD_RECORDER, chosen.lastRRChannel}})
         if (inUse({cd, last}) == object)
@@ -347,7 +364,8 @@ bool CControlpanelState::IsKeyPPDelShiftable() const
 bool CControlpanelState::IsKeyDelegationShifted(int row) const
 {
     const u8 me = meOf(electronics::KEYER);
-    return row == 0 && IsKeyPPDelShiftable() && me <= CD_HALF_ME && keyersOf(me).level != 0 && firstKeyerOn(1, me) >= 0;
+    return row == 0 && IsKeyPPDelShiftable() && me <= CD_HALF_ME && chosen.keyDelegationLevel != 0 &&
+           firstKeyerOn(1, me) >= 0;
 }
 
 struct KeyerButtons {

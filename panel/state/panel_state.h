@@ -42,12 +42,12 @@ public:
     void showME(int row, u8 me);       // 0xFF: none
     u8 meBeforeHalfME(int row) const;  // one that it may show again
 
-    // The keyer of an M/E, as KEYERS_OF_ME * M/E + its number. Each M/E comes back with its own. The keys of the first
-    // row may also work on a keyer outside or of another M/E; for other rows and the pages, and for that row too while
-    // such a keyer is out of use, it is the last one inside. While that is out of use, it is the first. -1: the row shows
+    // The keyer that a row works on while it shows this M/E, as KEYERS_OF_ME * M/E + its number. Each row has its own.
+    // Where the touch screen has an M/E of its own, it is each M/E that has one, for all keys and pages, and comes back
+    // with it. While the chosen one is out of use, or the row shows another M/E, the first one stands in. -1: there is
     // no M/E.
     int keyerOf(u8 me, int row = 0) const;
-    void chooseKeyer(u8 me, int keyer);  // by the keys or the page that work on this M/E, if the keyer is in use
+    void chooseKeyer(u8 me, int keyer, int row = 0);  // if the row can work on it
     // While an object is out of use, another one stands in for it. Whoever commands that one has chosen it.
     void chooseWhatStandsIn(TCmdDestObj object);
     unsigned choices = 0;  // grows with each choice, so that the open page notices it
@@ -88,13 +88,9 @@ private:
     CControlpanelState();
     void beginAnew();
 
-    // The keyers that an M/E was left with. Where the first row's keys have two levels, each remembers its own; on other
-    // panels the second one is for the keyers outside and those of other M/Es.
-    struct Keyers {
-        u8 &level, &first, &second;
-        u8& shown() const { return level != 0 ? second : first; }
-    };
-    Keyers keyersOf(u8 me) const;
+    class LastKeyer;
+    LastKeyer lastKeyer(u8 me, int row) const;
+    bool canWorkOn(int keyer, u8 me, int row) const;
     int levelOf(int keyer, u8 me, int first) const;  // on which a key stands for it, this one first; -1: none
     u8 firstShown(int row, u8 me) const;
 

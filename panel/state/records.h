@@ -29,11 +29,11 @@ struct TControlPanel {
     MaKE maKEPP;
     u8 transDuration[4];                 // that the keypad of the row shows; 255: none
     u8 meDelegation[4];                  // the M/E that each row works on
-    u8 keyDelegation[2][4];              // by level and M/E: see CControlpanelState::keyerOf
+    u8 keyDelegation[4][2];              // see CControlpanelState::lastKeyer
     u8 keyPPDSKLevel, keyPPCoupledDsks;  // a bit for each DSK
     u8 matteDelegation, matteDigipotDelegation, matteDelegationLocked;
     u8 maskDelegation, maskDigipotDelegation;
-    u8 positionerMenu, halfMEKeyLevel, positionerHLock, positionerVLock, positionerCursorDelegation;
+    u8 positionerMenu, unused, positionerHLock, positionerVLock, positionerCursorDelegation;
     u8 positionerDelegationLocked;
     u8 controlDelegation;
     u8 faderActive[5];                                 // the last one is that of the machine control
@@ -45,7 +45,8 @@ struct TControlPanel {
     u8 groupEnabled[16];  // all ones, for older panels
     Stored<u16> positionerDelegation;
     u8 wipeDve[2], machineDve[2];
-    u8 keyDelegationLevel[4];
+    u8 keyDelegationLevel;  // of the first row: the others have one level
+    u8 halfMEKeyDelegation[2], reserved1;
     u8 xBarKeyDelegation[3];  // of M/E 1 to 3
     u8 auxMemoDelegation, lastAuxDelegation[6];
     u8 positionerZLock;
@@ -53,9 +54,9 @@ struct TControlPanel {
     MaKE maKEME3;
     u8 norvexYMPDelegation;       // the M/E that the menu panel works on
     u8 xBarKeyMaKEDelegation[4];  // what the key row was asked for: a keyer's fill or key signal
-    u8 maKEMemoPauseMode, halfMEKeyDelegation[2];
+    u8 maKEMemoPauseMode, spare[2];
     Stored<u32> gangModeLow;
-    u8 reserved1, lastWipe, reserved2, lastColBGD, lastTEChannel, lastAux, lastInput, lastRRChannel;  // in the menus
+    u8 reserved2, lastWipe, lastKey, lastColBGD, lastTEChannel, lastAux, lastInput, lastRRChannel;  // in the menus
     u8 lastVTREmu, lastMachine, lastEditor, lastSubstab;
     Stored<u32> userMenu[4];
     MaKE maKEME1, maKEME2;

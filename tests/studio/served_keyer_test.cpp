@@ -1,7 +1,8 @@
-// The operator works on one thing. The keyer section, a key row of the same M/E, the positioner and the touch screen are
-// at it together, lamps and titles say so, and each M/E comes back with its keyer: whatever he, a colleague, the installer
-// and the mainframe do, after a restart too, and with an application of another model of panel. What is otherwise is
-// shrunk to the steps that matter.
+// The operator works on one thing. The keyer section and the key row of a row of the panel are at it together. Beside a menu
+// panel it is one thing for all rows that show its M/E, for the positioner and for the touch screen. Lamps and titles say
+// so, and each row, or each M/E, comes back with its keyer: whatever he, a colleague, the installer and the mainframe do,
+// after a restart too, and with an application of another model of panel. What is otherwise is shrunk to the steps that
+// matter.
 //
 //     ./test -R ServedKeyer                                 a short run on each model of panel
 //     ROUNDS=3000 SEED=7 ./test -R ServedKeyer/13           a long one
@@ -33,6 +34,7 @@ namespace {
 using namespace electronics;
 
 constexpr const char* MES[] = {"PP", "ME1", "ME2", "ME3", "MEh"};
+constexpr int MENU_PANEL = CControlpanelState::MENU_PANEL;
 constexpr Address MENU_LOCK = 0x5C01, MENU_KEYS = 0x5C08, POSITIONER_LOCK = 0x5704;
 
 // clang-format off
@@ -66,7 +68,7 @@ protected:
     void powerOn(int newModel, unsigned dice, const std::function<void(peer::Mainframe&)>& life);
 
     std::vector<Address> mes, choices;         // keys that choose an M/E, or what is worked on there
-    std::array<int, std::size(MES)> chosen{};  // the keyer of each M/E, as far as it is known
+    std::array<int, std::size(MES)> chosen{};  // the keyer of each row and the pages, or of each M/E, if it is known
     std::string fault, story;
 };
 INSTANTIATE_TEST_SUITE_P(On, ServedKeyer, testing::Values(16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 28, 30, 31));
@@ -210,13 +212,14 @@ void ServedKeyer::compare(bool mayHaveChosen)
             me = numberOf(frontPanel().name(Kind::key, key));
 
     // Whoever works on a keyer of its own M/E, and not on one downstream.
-    std::map<u8, std::pair<std::string, TCmdDestObj>> served;
-    const auto works = [&](const std::string& who, int ownMe, TCmdDestObj keyer) {
+    std::map<int, std::pair<std::string, TCmdDestObj>> served;
+    const auto works = [&](const std::string& who, int row, int ownMe, TCmdDestObj keyer) {
+        const int place = hasMenuPanel() ? ownMe : row;
         if (ownMe != keyer.cd)
-            chosen[ownMe] = 0;  // a key that stands for a keyer of another M/E takes its place
+            chosen[place] = 0;  // a key that stands for a keyer of another M/E takes its place
         if (ownMe != keyer.cd || !Range(FIRST_KEYER, LAST_KEYER).has(keyer.co))
             return;
-        const auto& [other, its] = served.try_emplace(keyer.cd, who, keyer).first->second;
+        const auto& [other, its] = served.try_emplace(place, who, keyer).first->second;
         expect(who + " beside " + other, name(keyer), name(its));
     };
     for (int row = 0; row < 4; ++row) {
@@ -230,14 +233,14 @@ void ServedKeyer::compare(bool mayHaveChosen)
                     expect("lit key of section " + std::to_string(row), name(its), name(keyer));
             if (hasMenuPanel())
                 expect("M/E of the keyer section", MES[section.GetMyCD()], MES[me]);
-            works("keyer section " + std::to_string(row), section.GetMyCD(), keyer);
+            works("keyer section " + std::to_string(row), row, section.GetMyCD(), keyer);
         }
         if (const TDelegation bus = isFitted(source) && hasKeyRow(row) ? worksOn(source) : TDelegation{};
             bus.keyword == CKey::FillSource || bus.keyword == CKey::KeySource) {
             if (panelState().shownME(row) == CKeyGroup::GetInstance(0)->GetMyCD())
                 expect("key row " + std::to_string(row), name(bus.address()),
                        name(worksOn(addressOf(KEYER, CKeyGroup::KEY_BUS)).address()));
-            works("key row " + std::to_string(row), panelState().shownME(row), bus.address());
+            works("key row " + std::to_string(row), row, panelState().shownME(row), bus.address());
         }
     }
 
@@ -254,17 +257,17 @@ void ServedKeyer::compare(bool mayHaveChosen)
     if (std::smatch words; std::regex_search(title, words, std::regex("^(PP|ME\\d|MEh)( Key (\\d))?"))) {
         expect("M/E of the page", words[1], MES[me]);
         if (words[2].matched)
-            works("the page", me, {me, static_cast<u8>(FIRST_KEYER + std::stoi(words[3]) - 1)});
+            works("the page", MENU_PANEL, me, {me, static_cast<u8>(FIRST_KEYER + std::stoi(words[3]) - 1)});
     }
 
-    for (const auto& [cd, one] : served) {
+    for (const auto& [place, one] : served) {
         const auto& [who, keyer] = one;
-        int& known = chosen[cd];
-        const TCmdDestObj before{cd, static_cast<u8>(known)};
+        int& known = chosen[place];
+        const TCmdDestObj before{static_cast<u8>(known >> 8), static_cast<u8>(known)};
         const bool isInUse = isKeyerInUse(before);
         if (mayHaveChosen)  // nobody can tell whether he has chosen what stands in for another one
-            known = isInUse || keyer.co != FIRST_KEYER ? keyer.co : 0;
-        else if (isInUse)
+            known = isInUse || keyer.co != FIRST_KEYER ? keyer.cd << 8 | keyer.co : 0;
+        else if (isInUse && before.cd == keyer.cd)
             expect("comes back at " + who, name(keyer), name(before));
     }
 }

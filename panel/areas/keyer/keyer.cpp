@@ -213,7 +213,7 @@ bool CKeyGroup::SetDelegation(const TDelegation& to)
     if (keyer < 0 || !IsGroupEnabled())
         return false;
     const bool isAgain = previewed[static_cast<std::size_t>(keyer)];
-    panelState().chooseKeyer(GetMyCD(), keyer);
+    panelState().chooseKeyer(GetMyCD(), keyer, row);
     if ((!followPreviews(true) || isAgain) && GetDelegation(0) == keyer)
         joinPreview(to.address(), true);
     return true;

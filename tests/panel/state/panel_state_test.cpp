@@ -17,7 +17,7 @@ TEST_F(PanelTest, ChecksWhatItFindsInItsMemory)
         EXPECT_EQ(state.CheckStateOperational(), 0) << "defaults";
         for (int row = 0; row < 4; ++row) {
             state.maKE(row).auxDelegation = Destination::COUNT - 1;
-            state.chosen.keyDelegation[0][row] = state.chosen.keyDelegation[1][row] = 5 * 7 - 1;
+            state.chosen.keyDelegation[row][0] = state.chosen.keyDelegation[row][1] = 5 * 7 - 1;
         }
         state.chosen.auxDVEDelegation = CD_HALF_ME;
         state.chosen.wipeDelegation = 33;
@@ -31,7 +31,7 @@ TEST_F(PanelTest, ChecksWhatItFindsInItsMemory)
         const auto limited =
             std::ranges::count_if(panelFields(), [](const PanelField& field) { return field.most < 255; });
         EXPECT_EQ(state.CheckStateOperational(), limited);
-        EXPECT_EQ(std::tuple(state.chosen.halfMEKeyLevel, state.chosen.maskDelegation, state.chosen.lastAux),
+        EXPECT_EQ(std::tuple(state.chosen.unused, state.chosen.maskDelegation, state.chosen.lastAux),
                   std::tuple(0, 0, 255));
     });
 }
@@ -64,8 +64,9 @@ TEST_F(PanelTest, KnowsWhatKeyDelegationButtonsStandFor)
         environment.keyDelPPShiftable = 0;
         environment.dskDelegation[0] = 9;
         constexpr int PP_KEYER_2 = 1, ME1_KEYER_2 = KEYERS_OF_ME + 1;
-        for (const int keyer : {PP_KEYER_2, ME1_KEYER_2})
-            panelState().chooseKeyer(CD_PP, keyer);
+        for (const int row : {0, 1})
+            for (const int keyer : {PP_KEYER_2, ME1_KEYER_2})
+                panelState().chooseKeyer(CD_PP, keyer, row);
         EXPECT_EQ(std::pair(panelState().keyerOf(CD_PP), panelState().keyerOf(CD_PP, 1)),
                   std::pair(ME1_KEYER_2, PP_KEYER_2));
     });

@@ -147,18 +147,21 @@ TEST_F(KeyersOfARow, StayInThePreviewWhileAnotherRowWorksOnThem)
     });
 }
 
-// The first row may work on a downstream keyer, while the others stay inside.
-TEST_F(KeyersOfARow, LeaveThePreviewWithAllRows)
+TEST_F(KeyersOfARow, AreItsOwnWhateverOthersShow)
 {
+    const auto worksOn = [](int row) { return Section::GetInstance(row)->worksOn(0).address(); };
+    constexpr TCmdDestObj PP_KEY_1{CD_PP, 0x20}, PP_KEY_2{CD_PP, 0x21};
     work([&](peer::Mainframe&) {
-        constexpr Address KEY_1 = 0x0214, KEY_2 = 0x0215, DOWNSTREAM = 0x0218;
-        constexpr TCmdDestObj PP_KEY_2{CD_PP, 0x21};
-        DelegateME(1, CD_PP);
-        for (const Address key : {KEY_2, Address{0x0200 + Section::PREVIEW}, DOWNSTREAM, KEY_1}) {
-            press(key);
-            look();
-            EXPECT_EQ(valueOf(PP_KEY_2, CKey::KeyPreview) != 0, key != KEY_2 && key != KEY_1);
-        }
+        for (const int row : {1, 3})
+            DelegateME(row, CD_PP);
+        press(KEY_2);
+        EXPECT_EQ(std::tuple(worksOn(0), worksOn(1), worksOn(3)), std::tuple(PP_KEY_1, PP_KEY_1, PP_KEY_2));
+        CAutoDelegation().AutoDelegation(PP_KEY_2);  // as a satellite panel does
+        EXPECT_EQ(std::tuple(worksOn(0), worksOn(1), worksOn(3)), std::tuple(PP_KEY_2, PP_KEY_2, PP_KEY_2));
+        press(KEY_1);
+    });
+    work([&](peer::Mainframe&) {
+        EXPECT_EQ(std::tuple(worksOn(0), worksOn(1), worksOn(3)), std::tuple(PP_KEY_2, PP_KEY_2, PP_KEY_1));
     });
 }
 
@@ -304,8 +307,9 @@ TEST_F(KeyersOnTwoLevels, ShowTheLevelThatTheirMeHas)
         EXPECT_EQ(Section::GetInstance(0)->worksOn(0), (TDelegation{CD_ME1, 0x21}));
         Section::GetInstance(0)->SetDelegation(TCmdDestObj{CD_PP, 0x24});  // as the side panel does
         look();
-        EXPECT_TRUE(isLit(SECOND)) << "the M/E stays with its own";
+        EXPECT_TRUE(isLit(SECOND)) << "no key stands for that one";
         DelegateME(0, CD_PP);
+        press(SECOND_LEVEL);
         look();
         EXPECT_TRUE(isLit(FIRST) && isLit(SECOND_LEVEL));
     });
