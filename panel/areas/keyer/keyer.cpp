@@ -161,13 +161,14 @@ static void joinPreview(TCmdDestObj keyer, bool isAgain)
 using Keyers = std::bitset<CKeyGroup::KEYERS>;  // by their numbers
 static Keyers previewed;                        // that were worked on when the previews went along last
 
+// Of a row that has no keys for its keyer, those of the transition choose it. With a menu panel, one section serves all rows.
 static Keyers workedOn()
 {
     Keyers result;
-    for (int row = 0; row < PANEL_ROWS; ++row) {
-        const CKeyGroup* const section = CKeyGroup::GetInstance(row);
-        const bool hasKeys = section != nullptr && hasKey(section->address(CKeyGroup::PREVIEW));
-        if (const int keyer = hasKeys ? section->GetDelegation(0) : -1; keyer >= 0)
+    for (int i = 0; i < (hasMenuPanel() ? 1 : panelKeys().rows); ++i) {
+        const int row = recordRow(i),
+                  keyer = panelState().keyerOf(panelState().meOf(row << 4 | electronics::KEYER), row);
+        if (keyer >= 0)
             result.set(static_cast<std::size_t>(keyer));
     }
     return result;

@@ -165,6 +165,26 @@ TEST_F(KeyersOfARow, AreItsOwnWhateverOthersShow)
     });
 }
 
+// Their M/Es' keys for the next transition choose the keyer.
+struct KeyersWithoutKeys : PanelStory {
+    KeyersWithoutKeys() : PanelStory(24) {}
+};
+
+TEST_F(KeyersWithoutKeys, LeaveThePreviewWhenAnotherOneIsChosen)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr Address NEXT_KEY_1 = 0x0104;
+        mainframe.set({CD_PP, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview, u8{1});
+        look();
+        for (const int chosen : {0, 1, 2, 0}) {
+            press(static_cast<Address>(NEXT_KEY_1 + chosen));
+            look();
+            for (const int keyer : {0, 1, 2})
+                EXPECT_EQ(valueOf({CD_PP, static_cast<u8>(0x20 + keyer)}, CKey::KeyPreview) != 0, keyer == chosen);
+        }
+    });
+}
+
 // After the panel has started, its mainframe may tell that it hasn't all of its M/Es.
 TEST_F(KeyersOfARow, LeaveThePreviewsAloneWhenAnMeIsMissing)
 {
