@@ -106,6 +106,8 @@ void workOn(Last kind, u8 object)
     ++panelState().choices;
 }
 
+bool canWorkOnKeyer(u8 object) { return !hasMenuPanel() || isKeyerInUse({workedOn(Last::ME), object}); }
+
 void lockKeyer(bool isLocked)
 {
     const LookAside aside;

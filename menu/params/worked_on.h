@@ -32,6 +32,7 @@ private:
     const unsigned before;
 };
 void workOn(Last kind, u8 object);
+bool canWorkOnKeyer(u8 object);  // where the panel's keys go along, it must be in use
 // The pages stay with the keyer that they show, whichever the panel's keys work on.
 void lockKeyer(bool isLocked);
 // The operator chooses it in the menu: the keyer section of the panel follows.

@@ -18,10 +18,10 @@ const Page CYMenuKey{
     .layout = keyModeNow,
     .controls = {
         {frame({10, 10, 110, 354}, "Delegation"), {
-            choice({10, 10}, "Key 1", 32).as(worksOn<Last::KEY>),
-            choice({10, 90}, "Key 2", 33).as(worksOn<Last::KEY>),
-            choice({10, 170}, "Key 3", 34).as(worksOn<Last::KEY>),
-            choice({10, 250}, "Key 4", 35).as(worksOn<Last::KEY>),
+            choice({10, 10}, "Key 1", 32).as(worksOnKeyer),
+            choice({10, 90}, "Key 2", 33).as(worksOnKeyer),
+            choice({10, 170}, "Key 3", 34).as(worksOnKeyer),
+            choice({10, 250}, "Key 4", 35).as(worksOnKeyer),
         }},
         {frame({190, 10, 110, 434}, "Mode"), {
             choice({10, 10}, "Lum.", 0x20, key(CKey::KeyModeDisplay)).when(isStandard).as(luminanceKeys),

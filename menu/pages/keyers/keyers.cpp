@@ -12,6 +12,18 @@ const CYMPopupElement s_popupKeyDel[]{
     {"Key 1", "Key 1", 0, 32}, {"Key 2", "Key 2", 0, 33}, {"Key 3", "Key 3", 0, 34}, {"Key 4", "Key 4", 0, 35}, {},
 };
 
+const Behaviour worksOnKeyer{
+    .show =
+        [](Look& look, const Control& control) {
+            showWorkedOn(look, control, Last::KEY);
+            look.disabled |= control.kind == Kind::choice && !canWorkOnKeyer(static_cast<u8>(control.number));
+            for (u8 keyer = FIRST_KEYER; keyer <= LAST_KEYER; ++keyer)
+                if (!canWorkOnKeyer(keyer))
+                    look.withheld.push_back(keyer);
+        },
+    .choose = worksOn<Last::KEY>.choose,
+};
+
 bool isAmericanized() { return CSystem::GetInstance()->IsAmericanizedKey(); }
 bool isStandard() { return !isAmericanized(); }
 
@@ -72,6 +84,6 @@ const Page CYMenuEditKeyTabs{
 const Page CYMenuEditKeyBase{
     .base = &CYMenuEditKeyTabs,
     .controls = {
-        {frame({10, 8, 110, 100}, "Delegation"), {popup({10, 4}, "Delegation").of(s_popupKeyDel).as(worksOn<Last::KEY>)}},
+        {frame({10, 8, 110, 100}, "Delegation"), {popup({10, 4}, "Delegation").of(s_popupKeyDel).as(worksOnKeyer)}},
     },
 };

@@ -7,6 +7,7 @@
 #include "menu/widgets/popup.h"
 
 extern const CYMPopupElement s_popupKeyDel[];  // the keys of an M/E
+extern const Behaviour worksOnKeyer;           // one of them
 extern const Page CYMenuEditKeyTabs;
 extern const Page CYMenuEditKeyBase;  // with the delegation above them
 

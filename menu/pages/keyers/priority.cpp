@@ -56,7 +56,7 @@ const Page CYMenuEditKeyPriority{
     .opened = [] { selected = NEXT | HIGHEST; },
     .controls = {
         {frame({10, 45, 100, 345}, "Delegation"), {
-            popup({5, 3}, "Delegation").of(s_popupKeyDel).as(worksOn<Last::KEY>),
+            popup({5, 3}, "Delegation").of(s_popupKeyDel).as(worksOnKeyer),
             label({5, 75, 90}, "Key Preview"),
             choice({5, 98}, "off", 0, key(CKey::KeyPreview)),
             choice({5, 173}, "Fill on\nBgnd", 1, key(CKey::KeyPreview)),

@@ -82,6 +82,22 @@ TEST(Stories, LiveModeShowsOnePageForKeys)
     });
 }
 
+TEST(Stories, AKeyerOutOfUseIsNotOffered)
+{
+    onSwitcher([](PanelMenu& menu) {
+        menu.open(MID_KEYERS);
+        for (const u8 isInUse : {0, 1}) {
+            menu.report(TRANSITION, CTransi::Key4NonReturn, {isInUse});
+            taskDelay(100);  // the touch that closes a popup doesn't open it again
+            menu.tap("Delegation");
+            EXPECT_EQ(hand::canTouch("Key 4"), isInUse != 0);
+            menu.touch(isInUse != 0 ? "Key 4" : "Key 2");
+            EXPECT_EQ(menu.title(),
+                      isInUse != 0 ? "ME1 Key 4 - Mode - Luminance Key" : "ME1 Key 2 - Mode - Luminance Key");
+        }
+    });
+}
+
 TEST(Stories, WipeWithASoftBorderInColour)
 {
     onSwitcher([](PanelMenu& menu) {
