@@ -145,6 +145,14 @@ int writeSet(const std::string& directory, std::span<const NamedContents> files,
 
 std::string draftOf(const std::string& directory) { return directory + DRAFT_END; }
 
+std::string inDraft(const std::string& file)
+{
+    for (std::size_t end = file.find('/', 1); end != file.npos; end = file.find('/', end + 1))
+        if (const std::string draft = draftOf(file.substr(0, end)); isDirectory(draft))
+            return draft + file.substr(end);
+    return file;
+}
+
 int beginDirectory(const std::string& directory)
 {
     const Outcome outcome;

@@ -27,6 +27,8 @@ std::string draftOf(const std::string& directory);
 int beginDirectory(const std::string& directory);
 int placeDirectory(const std::string& directory);
 int withdrawDirectory(const std::string& directory);
+// Where a file is written that belongs in such a directory: in the draft while there is one. Readers have the one before.
+std::string inDraft(const std::string& file);
 
 // Removes a file, or a directory with all that is in it. `tell` gets the name of each entry before.
 void removeTree(const std::string& path, const std::function<void(const std::string&)>& tell = {});

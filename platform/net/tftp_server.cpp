@@ -3,6 +3,7 @@
 #include "platform/net/servers.h"
 #include "platform/net/transfer.h"
 
+#include "platform/io/file_set.h"
 #include "platform/kernel/job.h"
 #include "platform/net/tftp.h"
 
@@ -11,6 +12,7 @@
 #include <list>
 #include <map>
 #include <memory>
+#include <strings.h>
 
 namespace net {
 namespace {
@@ -40,6 +42,7 @@ struct Client {
 struct Server {
     std::vector<Admission> admitted{{"/ramdisk", false}, {"/bd", true}, {"/usb", true}, {"/flash3", true}};
     std::list<Client> clients;  // whose transfers run, the oldest first: a repeated request starts no second one
+    std::function<void(const std::string&, Arrival)> follower;
 };
 
 Server& server()
@@ -50,12 +53,23 @@ Server& server()
 
 thread_local u32 client = 0;
 
+// "NAME" on the stick, whose letters count in either case.
+bool isOnStick(const std::string& file, std::string_view name)
+{
+    return std::ranges::any_of(std::array{"/bd/", "/usb/"}, [&](std::string_view stick) {
+        return file.starts_with(stick) && !strncasecmp(file.c_str() + stick.size(), name.data(), name.size());
+    });
+}
+
+// Devices install their software from there. Who has no password doesn't choose it.
+bool isSoftware(const std::string& file) { return isOnStick(file, "sw4420."); }
+
 // A name without a directory means an object. As a file it would lie in the current directory, among the software that
 // runs.
 bool admitted(const std::string& file, bool writing)
 {
     return io::pathOk(file) && (file.starts_with('/') || io::hostPath(file.c_str()).empty()) &&
-           std::ranges::any_of(server().admitted, [&](const Admission& each) {
+           !(writing && isSoftware(file)) && std::ranges::any_of(server().admitted, [&](const Admission& each) {
                return file.starts_with(each.prefix) && (each.writing || !writing);
            });
 }
@@ -84,26 +98,60 @@ private:
     std::list<Client>::iterator entry;
 };
 
+// Tells the follower how the file gets on, however its transfer ends.
+struct Following {
+    explicit Following(const std::string& newFile) : file(newFile) { tell(Arrival::begun); }
+    Following(const Following&) = delete;
+    ~Following() { tell(state); }
+    void tell(Arrival how) const
+    {
+        if (const auto follower = server().follower)
+            follower(file, how);
+    }
+
+    const std::string& file;
+    Arrival state = Arrival::brokenOff;
+};
+
+// Where a client's file is written. An application on the stick takes files only while it is saved: what comes late
+// would spoil the one before. Empty: nowhere.
+std::string placeOf(const std::string& file)
+{
+    const std::string place = io::inDraft(file);
+    return place == file && isOnStick(file, "appli/") ? std::string() : place;
+}
+
 struct Request {
     Busy from;
     std::string file;
     bool writing;
     bool ascii;
 
-    // An object takes its data over at the close. The client hears of it only then: he may rely on it.
     void store(Transfer& transfer)
     {
-        std::string whole;
-        if (!transfer.receiveWhole(tftp::packet(tftp::ACKNOWLEDGE, 0), whole))
+        if (!take(transfer))
             return;
-        if (io::writeWhole(file.c_str(), whole) != 0)
-            return transfer.refuse(errno == ENOSPC   ? tftp::DISK_FULL
-                                   : errno == ENOENT ? tftp::NOT_FOUND
-                                                     : tftp::DENIED,
-                                   "it is not taken");
-        transfer.acknowledgeLast();
         from.done();
         transfer.linger();
+    }
+
+    // An object takes its data over at the close. The client hears of it only then: he may rely on it.
+    bool take(Transfer& transfer) const
+    {
+        Following following(file);
+        std::string whole;
+        if (!transfer.receiveWhole(tftp::packet(tftp::ACKNOWLEDGE, 0), whole))
+            return false;
+        if (io::writeWhole(placeOf(file).c_str(), whole) != 0) {
+            transfer.refuse(errno == ENOSPC   ? tftp::DISK_FULL
+                            : errno == ENOENT ? tftp::NOT_FOUND
+                                              : tftp::DENIED,
+                            "it is not taken");
+            return false;
+        }
+        transfer.acknowledgeLast();
+        following.state = Arrival::whole;
+        return true;
     }
 
     void fetch(Transfer& transfer) const
@@ -199,6 +247,8 @@ void hear()
 }  // namespace
 
 u32 tftpdClient() { return client; }
+bool tftpdTakes(const std::string& file) { return admitted(file, true); }
+void tftpdFollow(std::function<void(const std::string&, Arrival)> follower) { server().follower = std::move(follower); }
 
 void tftpServerStart()
 {

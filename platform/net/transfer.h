@@ -5,6 +5,8 @@
 #include "platform/kernel/numbers.h"
 
 #include <cstdint>
+#include <functional>
+#include <string>
 
 // --- TFTP --------------------------------------------------------------------------------------------------------
 
@@ -27,6 +29,13 @@ namespace net {
 
 // In a task that serves a transfer the address of its client, else 0.
 u32 tftpdClient();
+
+// May clients write this file?
+bool tftpdTakes(const std::string& file);
+
+// Who hears of the files that clients write here, one at a time: when the transfer of one begins, and how it has ended.
+enum class Arrival { begun, whole, brokenOff };
+void tftpdFollow(std::function<void(const std::string& file, Arrival)> follower);
 
 }  // namespace net
 

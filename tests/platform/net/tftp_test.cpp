@@ -1,6 +1,7 @@
 #include "tests/platform/net/disks.h"
 #include "tests/platform/net/lives.h"
 
+#include "platform/io/file_set.h"
 #include "platform/kernel/job.h"
 #include "platform/net/net.h"
 #include "platform/net/tftp.h"
@@ -142,6 +143,34 @@ void refuseNames()
     EXPECT_EQ(fileRead("/flash3/new"), "secretone\ntwo\n");
 }
 
+// On a stick, which may hold software and applications.
+void guardSticks()
+{
+    constexpr const char* FILE = "/bd/appli/show/list";
+    boards();
+    fileWrite("/flash3/sent", "new");
+    const auto put = [](const char* name) { return copy("put", name, opened("/flash3/sent", O_RDONLY)); };
+    const auto get = [] {
+        EXPECT_EQ(copy("get", FILE, opened("/flash3/back", NEW)), 0);
+        return fileRead("/flash3/back");
+    };
+    on(1, [] {
+        diskAdd("/bd");
+        for (const char* folder : {"/bd/sw4420.002", "/bd/clips", "/bd/appli", "/bd/appli/show"})
+            io::mkdir(folder);
+        fileWrite(FILE, "old");
+    });
+    EXPECT_EQ(put("/bd/sw4420.002/driver"), -1) << "an installation would take it";
+    EXPECT_EQ(put("/bd/SW4420.002/driver"), -1);
+    EXPECT_EQ(put("/bd/clips/one"), 0);
+    EXPECT_EQ(put(FILE), -1) << "nobody saves the application";
+    on(1, [] { io::beginDirectory("/bd/appli/show"); });
+    EXPECT_EQ(put(FILE), 0);
+    EXPECT_EQ(get(), "old");
+    on(1, [] { io::placeDirectory("/bd/appli/show"); });
+    EXPECT_EQ(get(), "new");
+}
+
 // The stream beside the caller, as the file transfer of the panel uses it.
 void streams()
 {
@@ -279,6 +308,7 @@ TEST(MachineLan, MovesFilesByTftp)
 
 TEST(MemoryLan, LeavesADescriptorAsItWasForTheNextTry) { live(IN_MEMORY, tryAgain); }
 TEST(MemoryLan, ServesAdmittedNamesOnly) { live(IN_MEMORY, refuseNames); }
+TEST(MemoryLan, GuardsWhatLiesOnAStick) { live(IN_MEMORY, guardSticks); }
 TEST(MemoryLan, TellsWhetherAnObjectHasTakenIt) { live(IN_MEMORY, hearTheObject); }
 TEST(MemoryLan, ServesOthersThanSilentClients) { live(IN_MEMORY, outliveSilentClients); }
 TEST(MemoryLan, ServesTftpClientsThatRepeatRarely) { live(IN_MEMORY, serveRareRepeats); }
