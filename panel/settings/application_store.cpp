@@ -136,7 +136,8 @@ void CAppArchiveCPStoreSupport::setBase(CVideoObjectMsg& msg, const Keyword&)
     std::string directory(Reader(msg.data).takeText().substr(0, LONGEST));
     if (directory.size() > 1 && directory.ends_with('/'))
         directory.pop_back();
-    if (io::pathOk(directory) && io::mkdir(directory.c_str()) == OK)
+    // The stick itself is none: devices install their software from there.
+    if (isKeptByPanel(directory) && net::tftpdTakes(directory) && io::mkdir(directory.c_str()) == OK)
         base = directory;
 }
 
@@ -186,8 +187,16 @@ void CAppArchiveCPStoreSupport::hear(Arg kw, Arg device, Arg isGood)
     semGive(news);
 }
 
-// Sends the commands and waits for the end. Each message is sent once, and one may be lost: when nobody has told
-// anything for a while, nobody will.
+void CAppArchiveCPStoreSupport::hearFile(const std::string& file, net::Arrival how)
+{
+    net::Arrival& known = copying.files[file];
+    if (how != net::Arrival::brokenOff || known != net::Arrival::whole)  // else it has come with another try
+        known = how;
+    semGive(news);
+}
+
+// Sends the commands and waits for the end. Each message is sent once, and one may be lost; and nobody but this panel's
+// own loader promises to tell his end. When nobody has told or brought anything for a while, nobody will.
 template <class Condition>
 bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw, const MakesSense& makesSense,
                                          Condition hasEnded)
@@ -206,13 +215,14 @@ bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw,
         copying.endKw = endKw;
         CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(commands, CCommandComposer::ROOM, TO_MAINFRAME);
     }
-    for (int silence = 0; copying.endKw != 0 && !hasEnded();) {
-        silence = semTake(news, sysClkRateGet()) == OK ? 0 : silence + 1;
-        if (silence == SILENCE_SECONDS)
-            giveUp(endKw);
-    }
+    net::tftpdFollow([this](const std::string& file, net::Arrival how) { hearFile(file, how); });
+    const auto isArriving = [](const auto& file) { return file.second == net::Arrival::begun; };
+    for (int silence = 0; copying.endKw != 0 && silence < SILENCE_SECONDS && !hasEnded();)
+        silence =
+            semTake(news, sysClkRateGet()) == OK || std::ranges::any_of(copying.files, isArriving) ? 0 : silence + 1;
+    net::tftpdFollow({});
     const bool isGivenUp = std::exchange(copying.endKw, 0) == 0;
-    return !isGivenUp && copying.isGood && makesSense();
+    return !isGivenUp && copying.isGood && hasOwnEnded() && makesSense();
 }
 
 void CAppArchiveCPStoreSupport::giveUp(u8 endKw)
@@ -232,11 +242,9 @@ bool CAppArchiveCPStoreSupport::isSilent(u32 device) const
     return ticksSince(last) >= PATIENCE_SECONDS * sysClkRateGet();
 }
 
-// They are the mainframe and this panel.
-bool CAppArchiveCPStoreSupport::haveBothEnded() const
+bool CAppArchiveCPStoreSupport::hasOwnEnded() const
 {
-    const CIPAddress& addresses = *CIPAddress::GetInstance();
-    return copying.ended.contains(addresses.MyMFAddress()) && copying.ended.contains(addresses.MyAddress());
+    return copying.ended.contains(CIPAddress::GetInstance()->MyAddress());
 }
 
 // Another panel that hasn't told yet how its load has ended; 0: there is none. Those panels load that are in the list
@@ -287,12 +295,12 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
     add(command, AC_EVENT, CONTROL, CAppControl::LoadApplication, panel, panel, std::string_view(shown),
         std::string_view(path), BREAK);
     const std::string devices = listIn(path);
-    const auto hasEnded = [&] { return !copying.isGood || (haveBothEnded() && latePanel(devices) == 0); };
+    const auto hasEnded = [&] { return !copying.isGood || (hasOwnEnded() && latePanel(devices) == 0); };
     const auto always = [] { return true; };
     const bool isLoaded = carryOut(command, CAppControl::LoadAppliReady, always, hasEnded);
-    const u32 late = copying.isGood && haveBothEnded() ? latePanel(devices) : 0;
-    reportEnd(CAppControl::LoadAppliReady, isLoaded    ? ""
-                                           : late == 0 ? "Application load failed!"
+    const u32 late = isLoaded ? latePanel(devices) : 0;
+    reportEnd(CAppControl::LoadAppliReady, !isLoaded   ? "Application load failed!"
+                                           : late == 0 ? ""
                                                        : "IP" + std::to_string(ntohl(late) & 0xFF) + ": load failed!");
 }
 
@@ -302,6 +310,19 @@ static std::vector<std::string> devicesOf(const std::string& application)
     std::vector<std::string> names = io::namesIn(application);
     std::erase_if(names, [&](const std::string& name) { return !io::isDirectory(application + '/' + name); });
     return names;
+}
+
+// Has each device brought something, and come to an end with each file that it has begun? A panel that tells how it gets
+// on tells its end as well.
+bool CAppArchiveCPStoreSupport::hasAllCome(const std::string& application) const
+{
+    const auto isWhole = [](const auto& file) { return file.second == net::Arrival::whole; };
+    const auto isEmpty = [&](const std::string& device) { return io::namesIn(application + '/' + device).empty(); };
+    const auto isUnderWay = [&](const TDEVICE_INFO& panel) {
+        return copying.toldAt.contains(panel.ipAddr) && !copying.ended.contains(panel.ipAddr);
+    };
+    return std::ranges::all_of(copying.files, isWhole) && std::ranges::none_of(devicesOf(application), isEmpty) &&
+           std::ranges::none_of(CDeviceTable::GetInstance()->GetDevices(DEV_PANEL), isUnderWay);
 }
 
 // A panel that was still busy with a store that has failed brings only the rest of its part: the first file is missing.
@@ -314,7 +335,7 @@ static bool isWhole(const std::string& application)
 
 // The mainframe still lists a panel that has just died. Its part won't come, and all others are there. A panel that was
 // never heard of may be slow, and is waited for.
-void CAppArchiveCPStoreSupport::leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application) const
+void CAppArchiveCPStoreSupport::leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application)
 {
     const auto isDead = [&](u32 panel) {
         return !copying.ended.contains(panel) && isSilent(panel) &&
@@ -325,9 +346,11 @@ void CAppArchiveCPStoreSupport::leaveOutDead(std::span<const TDEVICE_INFO> panel
     std::string left;
     for (std::string_view rest = devices; !rest.empty();) {
         const std::string line(takeLine(rest));
-        if (const auto panel = panelIn(line); panel && isDead(net::inet_addr(panel->host)))
-            io::removeTree(application + "/cp" + std::to_string(panel->number));
-        else
+        if (const auto panel = panelIn(line); panel && isDead(net::inet_addr(panel->host))) {
+            const std::string unit = "cp" + std::to_string(panel->number);
+            io::removeTree(application + '/' + unit);
+            std::erase_if(copying.files, [&](const auto& file) { return file.first.ends_with('.' + unit); });
+        } else
             left += line + '\n';
     }
     if (left.size() < devices.size())
@@ -343,12 +366,11 @@ static std::pair<u32, std::string> placeInUse()
     return {now.serverAddress, std::string(textIn(now.storageLocation))};
 }
 
-// The settings may keep several directories as the same place, "Küche" as "K_che". Then it is the one used last.
+// Another panel may have loaded it, before the stick was carried here. The settings may keep several directories as the
+// same place, "Küche" as "K_che". Then it is the one used last.
 std::string CAppArchiveCPStoreSupport::directoryInUse() const
 {
-    const auto [server, place] = placeInUse();
-    if (server != CIPAddress::GetInstance()->MyAddress())
-        return {};
+    const std::string place = placeInUse().second;
     std::vector<std::string> names = storedApplications();
     names.insert(names.begin(), current);
     for (const std::string& name : names)
@@ -386,42 +408,42 @@ static bool keepOtherParts(const std::string& before, const std::string& applica
     return kept.empty() || io::writeWhole(listPath(application).c_str(), devices + kept) == OK;
 }
 
-// The mainframe and its panels store their parts in a draft. It gets the application's name when all have told that
-// theirs is there, and the disk has kept it. Whatever breaks off before, the old one has never been touched.
+// What the mainframe and its panels bring for the application is written into a draft. That gets the application's name
+// when all is there, and the disk has kept it. Whatever breaks off before, the old one has never been touched.
 void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const MakesSense& makesSense)
 {
     const Turn turn(oneAtATime);
     const std::string path = pathOf(name), draft = io::draftOf(path);
-    const auto [server, place] = placeInUse();
+    const auto placeBefore = placeInUse(), ownPlace = std::pair(CIPAddress::GetInstance()->MyAddress(), path);
     const std::string before = directoryInUse();
     follow(CAppControl::StoreAppliReady);
     bool isStored = io::beginDirectory(path) == OK;
     if (isStored) {
         SetApplicationDir(draft);
         // One datagram brings them all or none. Without its new place, the application would replace the one before.
-        const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
+        const Stored<u32> panel = ownPlace.first;
         std::vector<u8> commands;
         add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::ApplicationName, std::string_view(name));
-        add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(draft));
+        add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(path));
         add(commands, AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
         const auto panels = CDeviceTable::GetInstance()->GetDevices(DEV_PANEL);
         const auto haveAllEnded = [&] {
-            if (haveBothEnded())
+            if (hasOwnEnded())
                 leaveOutDead(panels, draft);
-            return haveBothEnded() && devicesOf(draft).size() <= copying.ended.size();
+            return hasOwnEnded() && copying.ended.contains(CIPAddress::GetInstance()->MyMFAddress()) &&
+                   devicesOf(draft).size() <= copying.ended.size();
         };
         isStored = carryOut(commands, CAppControl::StoreAppliReady, makesSense, haveAllEnded) &&
-                   (before.empty() || keepOtherParts(before, draft)) && isWhole(draft) &&
+                   (haveAllEnded() || hasAllCome(draft)) && keepOtherParts(before, draft) && isWhole(draft) &&
                    io::placeDirectory(path) == OK;
         SetApplicationDir({}, false);
     }
-    if (isStored) {
+    if (isStored)
         current = name;
-        tellPlace(CIPAddress::GetInstance()->MyAddress(), path);
-    } else {
+    else
         io::removeTree(draft);
-        tellPlace(server, place);
-    }
+    if (!isStored && placeBefore != ownPlace && placeInUse() == ownPlace)
+        tellPlace(placeBefore.first, placeBefore.second);
     reportEnd(CAppControl::StoreAppliReady, isStored ? "" : "Application save failed!");
 }
 
@@ -433,9 +455,10 @@ void CAppArchiveCPStoreSupport::rename(CVideoObjectMsg& msg, const Keyword&)
     const std::string from = takeName(data, isName), to = takeName(data, isNewName);
     if (from.empty() || to.empty())
         return;
-    const bool isInUse = directoryInUse() == pathOf(from);
+    const u32 own = CIPAddress::GetInstance()->MyAddress();
+    const bool isInUse = placeInUse().first == own && directoryInUse() == pathOf(from);
     if (io::rename(pathOf(from).c_str(), pathOf(to).c_str()) == OK && isInUse)
-        tellPlace(CIPAddress::GetInstance()->MyAddress(), pathOf(to));
+        tellPlace(own, pathOf(to));
 }
 
 void CAppArchiveCPStoreSupport::deleteApplication(const std::string& name)

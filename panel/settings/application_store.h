@@ -5,6 +5,7 @@
 
 #include "com/messages/video_object.h"
 #include "platform/kernel/kernel.h"
+#include "platform/net/transfer.h"
 
 #include <functional>
 #include <map>
@@ -55,12 +56,14 @@ private:
     template <class Condition>
     bool carryOut(std::span<const u8> commands, u8 endKw, const MakesSense& makesSense, Condition hasEnded);
     bool isSilent(u32 device) const;
-    bool haveBothEnded() const;
+    bool hasOwnEnded() const;
+    bool hasAllCome(const std::string& application) const;
     u32 latePanel(const std::string& devices) const;
-    void leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application) const;
+    void leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application);
     void hear(Arg kw, Arg device, Arg isGood);
+    void hearFile(const std::string& file, net::Arrival how);
     std::string pathOf(const std::string& name) const { return base + '/' + name; }
-    std::string directoryInUse() const;  // of the application that runs; empty: another device keeps it
+    std::string directoryInUse() const;  // of the application that runs
 
     // A store or a load, in which the mainframe and its panels each do their part.
     struct Copying {
@@ -68,7 +71,8 @@ private:
         std::set<u32> ended;  // the addresses of those
         bool isGood = true;   // nobody has told a failure
         s64 begunAt = ticksUp();
-        std::map<u32, s64> toldAt{};  // when each has told something last
+        std::map<u32, s64> toldAt{};                  // when each has told something last
+        std::map<std::string, net::Arrival> files{};  // that they bring
     };
 
     std::string base, current;

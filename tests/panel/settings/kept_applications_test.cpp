@@ -4,14 +4,17 @@
 //     SEEDS=1000 ./test -R KeptApplications
 
 #include "com/core/tasks.h"
+#include "com/core/text.h"
 #include "com/files/application_archives.h"
 #include "com/files/application_control.h"
 #include "com/model/keyer.h"
 #include "com/network/attach.h"
 #include "com/network/device_table.h"
+#include "com/settings/application_settings.h"
 #include "com/system/system.h"
 #include "panel/settings/application_store.h"
 #include "platform/io/file_set.h"
+#include "platform/io/listing.h"
 #include "platform/kernel/job.h"
 #include "tests/panel/running_panel.h"
 #include "tests/platform/io/forgetful_disk.h"
@@ -91,7 +94,46 @@ protected:
         });
     }
 
+    // A mainframe that tells nothing, and pauses before each file that it brings to the place it was told.
+    void beSilent(peer::Mainframe& mainframe, int pauseTicks)
+    {
+        const u32 own = CIPAddress::GetInstance()->MyAddress();
+        const auto askPanel = [=, &mainframe](CSystem::Kw kw) {
+            peer::Bytes data;
+            for (const u32 address : {mainframe.address, own, own}) {
+                const auto* const bytes = reinterpret_cast<const u8*>(&address);
+                data.insert(data.end(), bytes, bytes + sizeof address);
+            }
+            data.insert(data.end(), {u8{0}, u8{1}});
+            putText(data, "/bd/appli/show");
+            putText(data, "show");
+            mainframe.tellPanel(own, CSystem::ADDRESS, kw, data);
+        };
+        const auto bring = [=, this, &mainframe](const std::string& remote, const std::string& contents) {
+            constexpr const char* LOCAL = "/appli/brought";
+            mainframe.files[LOCAL] = contents;
+            const io::Descriptor file(io::open(LOCAL, O_RDONLY));
+            isTaken = tftpCopy(net::dotted(own).c_str(), 0, remote.c_str(), "put", "binary", file) == OK;
+        };
+        mainframe.on(CAppControl::ADDRESS, CAppControl::StoreApplication, [=, &mainframe](const CVideoObjectMsg&) {
+            const TAppSet& settings = mainframe.unit(CAppSettings::ADDRESS).record<TAppSet>();
+            const std::string place(textIn(settings.storageLocation));
+            mainframe.after(1, [=] {
+                bring("/devFiles/devices.ini", "MF1 = \"10.1.2.9\"\nCP1 = \"10.1.2.3\"\n");
+                askPanel(CSystem::StorePanelApplication);
+            });
+            mainframe.after(pauseTicks, [=] { bring(place + "/mf1/wipes.bin", "new"); });
+            mainframe.after(2 * pauseTicks, [=] { bring(place + "/mf1/state_mf.bin", "new"); });
+            return true;
+        });
+        mainframe.on(CAppControl::ADDRESS, CAppControl::LoadApplication, [=](const CVideoObjectMsg&) {
+            askPanel(CSystem::LoadPanelApplication);
+            return true;
+        });
+    }
+
     std::shared_ptr<ForgetfulDisk> disk;
+    bool isTaken = false;  // the last file that the silent mainframe has brought
 };
 
 }  // namespace
@@ -158,6 +200,82 @@ TEST_F(KeptApplications, StayAsTheyWereWhenTheStickFails)
             EXPECT_EQ(found.size(), old.size()) << namesOf(found);
             EXPECT_TRUE(!isFull || told == STORED || namesOf(disk->files()).find(".~") == std::string::npos)
                 << "a rest is left";
+        }
+    });
+}
+
+// Only the panel's own loader promises to tell its end.
+TEST_F(KeptApplications, AreSavedAndLoadedBesideASilentMainframe)
+{
+    live([&](peer::Mainframe& mainframe) {
+        constexpr const char* STATE = "/bd/appli/show/mf1/state_mf.bin";
+        plug({});
+        ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
+        const Files old = afterStart(disk->files());
+        const auto read = [&] {
+            std::string contents;
+            io::writeWhole("/ramdisk/read", "");
+            io::Descriptor file(io::open("/ramdisk/read", O_RDWR));
+            EXPECT_EQ(tftpCopy("10.1.2.3", 0, STATE, "get", "binary", file), OK);
+            file.close();
+            io::readWhole("/ramdisk/read", contents);
+            return contents;
+        };
+        beSilent(mainframe, 20 * SECOND);
+
+        // Its last file doesn't fit.
+        disk->beforeStep = [&] {
+            if (disk->files().contains("appli/show.~new/mf1/wipes.bin"))
+                disk->room = 0;
+        };
+        EXPECT_EQ(carryOut(Store::StoreApplication), SAVE_FAILED);
+        EXPECT_FALSE(isTaken);
+        disk->beforeStep = [] {};
+        disk->room = 1 << 30;
+        EXPECT_TRUE(isSame(afterStart(disk->files()), old));
+
+        // It is too late with it.
+        beSilent(mainframe, 40 * SECOND);
+        EXPECT_EQ(carryOut(Store::StoreApplication), SAVE_FAILED);
+        taskDelay(MINUTE);
+        EXPECT_FALSE(isTaken);
+        EXPECT_TRUE(isSame(afterStart(disk->files()), old));
+
+        beSilent(mainframe, 20 * SECOND);
+        send(Store::StoreApplication, "show");
+        taskDelay(30 * SECOND);
+        EXPECT_EQ(read(), *old.at("appli/show/mf1/state_mf.bin")) << "who loads it meanwhile has the old one";
+        ASSERT_TRUE(waitFor(2 * MINUTE, [] { return control().HasEnded(); }));
+        EXPECT_EQ(control().GetAppLoadMessage(0), STORED);
+        EXPECT_EQ(read(), "new");
+        EXPECT_TRUE(disk->files().contains("appli/show/mf1/wipes.bin"));
+        EXPECT_TRUE(disk->files().contains("appli/show/cp1/appli_cp.ini"));
+
+        const s64 start = ticksUp();
+        EXPECT_EQ(carryOut(Store::LoadApplication), LOADED);
+        EXPECT_LT(ticksSince(start), 10 * SECOND);
+    });
+}
+
+// Who has no password may store and delete applications, and not what the device runs.
+TEST_F(KeptApplications, LieWhereNoSoftwareDoes)
+{
+    live([&](peer::Mainframe&) {
+        Files files;
+        for (const char* const path : {"sw4420.002", "sw4420.002/sw4410.002", "sw4420.002/sw4410.002/drv", "shows"})
+            files[path] = nullptr;
+        plug(files);
+        io::mkdir("/flash/drv");
+        for (const char* const base :
+             {"/flash", "/flash/", "/flash3/../flash", "/bd", "/bd/", "/usb", "/bd/sw4420.002/sw4410.002"}) {
+            send(Store::SetApplicationBase, base);
+            for (const char* const name : {"drv", "sw4420.002"})
+                EXPECT_NE(carryOut(Store::DeleteApplication, name), DELETED) << base;
+        }
+        for (const char* const base : {"/bd/shows", "/flash3/appli"}) {
+            send(Store::SetApplicationBase, base);
+            EXPECT_EQ(carryOut(Store::StoreApplication), STORED) << base;
+            EXPECT_TRUE(io::exists(std::string(base) + "/show/mf1/state_mf.bin")) << base;
         }
     });
 }
@@ -271,6 +389,30 @@ TEST_F(KeptApplications, KeepThePartOfAPanelThatWasAway)
         }
         EXPECT_TRUE(isAskedOnceMore()) << "it was still busy with the first one";
         EXPECT_FALSE(isAskedOnceMore());
+    });
+}
+
+// The stick was in another panel when the application was loaded.
+TEST_F(KeptApplications, KeepTheirPartsOnAStickFromAnotherPanel)
+{
+    live([&](peer::Mainframe& mainframe) {
+        plug({});
+        ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
+        Files files = afterStart(disk->files());
+        auto& list = files["appli/show/devices.ini"];
+        list = std::make_shared<const std::string>(*list + "CP2 = \"10.1.2.77\"\r\n");
+        files["appli/show/cp2"] = nullptr;
+        files["appli/show/cp2/appli_cp.ini"] = std::make_shared<const std::string>("its keys");
+        for (const std::string name : {"show", "other"}) {
+            plug(files);
+            peer::Bytes place(4, 77);  // that panel's address
+            putText(place, "/bd/appli/show");
+            mainframe.change(CAppSettings::ADDRESS, CAppSettings::StorageLocation, place);
+            taskDelay(10);
+            EXPECT_EQ(carryOut(Store::StoreApplication, name), STORED);
+            const auto part = disk->files()["appli/" + name + "/cp2/appli_cp.ini"];
+            EXPECT_TRUE(part && *part == "its keys") << name;
+        }
     });
 }
 
