@@ -129,9 +129,12 @@ void fail(Mainframe& mainframe, u32 panel)
 // A panel that is loading already takes no notice.
 void bringParts(Mainframe& mainframe)
 {
+    const std::vector<u32> panels = mainframe.panelAddresses();
+    for (Part& part : mainframe.own<Production>().parts)
+        part.isBusy &= std::ranges::count(panels, part.panel) != 0;  // one that has died tells no end
     const Production production = mainframe.own<Production>();
-    const bool hasKeeperGone = production.place.server == production.asker &&
-                               !std::ranges::count(mainframe.panelAddresses(), production.asker);
+    const bool hasKeeperGone =
+        production.place.server == production.asker && !std::ranges::count(panels, production.asker);
     for (const Part& part : production.parts) {
         if (part.state != Part::awaited || !mainframe.isRunning(part.panel))
             continue;

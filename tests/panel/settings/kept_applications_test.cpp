@@ -383,11 +383,18 @@ TEST_F(KeptApplications, KeepThePartOfAPanelThatWasAway)
             return isAskedToLoad();
         };
         EXPECT_FALSE(isAskedOnceMore()) << "it has its part";
-        for (int load = 0; load < 2; ++load) {
+        for (const bool hasDied : {true, false}) {  // while it loaded the first one of two
             attach();
             carryOut(Store::LoadApplication);
+            ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+            if (hasDied)
+                taskDelay(MINUTE);
+            send(Store::LoadApplication, "show");
+            for (taskDelay(1); !control().HasEnded(); taskDelay(SECOND))
+                if (!hasDied)
+                    attach();
+            EXPECT_EQ(isAskedOnceMore(), !hasDied);
         }
-        EXPECT_TRUE(isAskedOnceMore()) << "it was still busy with the first one";
         EXPECT_FALSE(isAskedOnceMore());
     });
 }
