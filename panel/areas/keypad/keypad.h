@@ -71,9 +71,8 @@ public:
     // On panels with a menu a held duration key asks whose duration shall be entered: such keys blink, and the one that
     // is pressed opens its entry on this keypad. Null: none is held.
     static CExtraGroup* thatAsks();
-    static bool answer(u8 timed,
-                       CExtraGroup* asking = thatAsks());  // closes it, if it is open already. False: none asks
-    bool isDurationKeyAlone = false;                       // since it was pressed, it has opened nothing else
+    static bool answer(u8 timed, CExtraGroup* asking = thatAsks());  // a second time, it closes. False: none asks
+    bool isDurationKeyAlone = false;                                 // since it was pressed, it has opened nothing else
 
     int duration = 0;   // as it is entered
     u8 macroPause = 0;  // likewise, in tenths of a second
