@@ -82,7 +82,7 @@ LastError error(u32 code, const char* detail, ...)
 {
     std::va_list arguments;
     va_start(arguments, detail);
-    const std::string text = printed(detail, arguments);
+    const std::string text = printedValues(detail, arguments);
     va_end(arguments);
     return {code, text.substr(0, 127)};
 }

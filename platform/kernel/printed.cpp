@@ -7,12 +7,12 @@ std::string printed(const char* format, ...)
 {
     std::va_list values;
     va_start(values, format);
-    std::string text = printed(format, values);
+    std::string text = printedValues(format, values);
     va_end(values);
     return text;
 }
 
-std::string printed(const char* format, std::va_list values)
+std::string printedValues(const char* format, std::va_list values)
 {
     std::va_list again;
     va_copy(again, values);

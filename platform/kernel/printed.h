@@ -6,4 +6,4 @@
 #include <string>
 
 [[gnu::format(printf, 1, 2)]] std::string printed(const char* format, ...);
-[[gnu::format(printf, 1, 0)]] std::string printed(const char* format, std::va_list values);
+[[gnu::format(printf, 1, 0)]] std::string printedValues(const char* format, std::va_list values);

@@ -223,7 +223,7 @@ int logMsg(const char* format, ...)
 {
     std::va_list arguments;
     va_start(arguments, format);
-    const std::string text = printed(format, arguments);
+    const std::string text = printedValues(format, arguments);
     va_end(arguments);
     const kernel::Services& services = kernel::processorForAll().services;
     if (services.log)

@@ -125,7 +125,7 @@ int ftpCommand(int control, const char* format, ...)
 {
     va_list arguments;
     va_start(arguments, format);
-    std::string line = printed(format, arguments);
+    std::string line = printedValues(format, arguments);
     va_end(arguments);
     return net::ftp::command(control, std::move(line)).digit;
 }
