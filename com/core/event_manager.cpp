@@ -54,7 +54,7 @@ void CEventManager::TriggerEvent(EGlobalEvent event, Arg a, Arg b, Arg c)
 
 bool CEventManager::OnShowState()
 {
-    constexpr int NUMBER = 13, HIGHEST = 50, MOST_FUNCTIONS = 2500;
+    constexpr int NUMBER = 13, MOST_FUNCTIONS = 2500;
     io::printf("\n----  CEventManager Instance %i  ------------------------------------------\n", NUMBER);
     int functions = 0;
     for (const EGlobalEvent event : GLOBAL_EVENTS) {

@@ -58,9 +58,11 @@ public:
     bool OnShowState() override;
 
 private:
+    static constexpr int HIGHEST = 50;
+
     void forgetRemoved();
 
     int depth = 0;
     bool hasRemoved = false;
-    std::array<std::vector<Callback>, EV_SYSTEM_OPTION_INDEX + 1> events;  // the oldest first; empty ones were removed
+    std::array<std::vector<Callback>, HIGHEST + 1> events;  // the oldest first; empty ones were removed
 };
