@@ -269,17 +269,17 @@ const KeywordTable& CXBar::keywords()
     using E = TXBarEnvironment;
     // clang-format off
     static constexpr Keyword rows[] = {
-        {Port,       AT(E, port),    range(0, 2).keptUpTo(15), 0, {.actuate = call<&CXBar::setPort>}},
-        {Type,       TEXT(E, type),  text(),                   "None", protocolName},
+        {Port,       AT(E, port),    range(0, 2), 0, {.actuate = call<&CXBar::setPort>}},
+        {Type,       TEXT(E, type),  text(),      "None", protocolName},
         {OptionList, protocolOptions},
-        {SetOption,  AT(E, options), anyBits,                  0, {unmarked}},
+        {SetOption,  AT(E, options), anyBits,     0, {unmarked}},
     };
     // clang-format on
     static constexpr KeywordTable table(records<E>(), rows, 8, usual, byRecord);
     return table;
 }
 
-// The menu offers the first ports alone, the mainframe may have set another one.
+// The menu offers the first ports alone. The mainframe may set another one, which stays until the next check.
 void CXBar::setPort(CVideoObjectMsg& msg, const Keyword& row)
 {
     Keyword limited = row;

@@ -101,6 +101,8 @@ TEST_F(OutsideTest, TakeWhatDevicesCan)
             EXPECT_EQ(get<CVideoObject>(each.object).value(each.shownBy, each.index), each.after)
                 << int{each.object.cd} << ", keyword " << int{each.kw} << testing::PrintToString(each.data);
         }
+        check({CD_XBAR, 1}, CXBar::Port);
+        EXPECT_EQ(get<CXBar>({CD_XBAR, 1}).value(CXBar::Port), 0);
         const auto& pbus = get<CExtPBus>(PBUS);
         send(PBUS, CExtPBus::TriggerName, SET, {1, 4, 'F', 'a', 's', 't'});
         send(PBUS, CExtPBus::Trigger, SET, {2, 5, 1});
