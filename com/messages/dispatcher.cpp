@@ -106,9 +106,12 @@ void CMsgDispatcher::DispatchMsg(std::span<const u8> messages, CObject* newSende
 void CMsgDispatcher::deliver(CVideoObjectMsg& msg)
 {
     CMessageTarget* const target = CDataBase::GetInstance()->GetEntryMsgTarget(msg.destination);
+    const bool isInARow = std::exchange(lastDestination, msg.destination) == msg.destination;
     if (target == nullptr) {
-        ++failures;
-        failedDestination = msg.destination;
+        if (!isInARow) {
+            ++failures;
+            failedDestination = msg.destination;
+        }
         return;
     }
     if (!CommandParsedInThisPhase(msg))

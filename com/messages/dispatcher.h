@@ -51,7 +51,8 @@ private:
     CObject* sender = nullptr;  // of the messages handled last
     int depth = 0;              // handlers may dispatch messages themselves
     u32 handled = 0;
-    int failures = 0;
+    TCmdDestObj lastDestination{0xFF, 0};
+    int failures = 0;  // messages in a row to one unknown object are one
     TCmdDestObj failedDestination;
     std::vector<u8> missed;
     CMessageGenerate numbering{0x3521};

@@ -188,6 +188,18 @@ TEST_F(MessagesOnTheWay, AnswersReachWhoAsked)
     });
 }
 
+TEST_F(MessagesOnTheWay, SeveralInARowToOneUnknownObjectFailOnce)
+{
+    runPanel([&] {
+        const Bytes known = message(AC_EVENT, {0, 1}, 1), unknown = message(AC_EVENT, {0, 99}, 1);
+        CMsgDispatcher& dispatcher = *CMsgDispatcher::GetInstance();
+        dispatcher.DispatchMsg(unknown + unknown);
+        dispatcher.DispatchMsg(unknown + known + unknown + message(AC_EVENT, {0, 98}, 1));
+        dispatcher.OnShowState();
+        EXPECT_NE(console.find("Dispatch failed 3 times. Last error with CD=0 CO=0x62\n"), console.npos) << console;
+    });
+}
+
 TEST_F(MessagesOnTheWay, DamagedDatagramsGiveWhatIsWhole)
 {
     runPanel([&] {
