@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "com/core/containers.h"
 #include "com/core/objects.h"
 
 #include <map>
@@ -58,5 +59,5 @@ private:
     void begin(u32 key, u32 number);
     void count(u32 key, Stream& stream, u32 number);
 
-    std::map<u32, Stream> streams;
+    std::pmr::map<u32, Stream> streams{nodePools()};
 };
