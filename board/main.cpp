@@ -110,10 +110,13 @@ std::string whyIsolated(const board::Options& options, EDeviceType partner)
 
 // The commands begin when the panel works with its mainframe, so that the first of them may press a key, and the prompt
 // stands below what the panel tells while it starts. Without a mainframe they begin after a while.
+//
+// A mainframe that has loaded an application meanwhile asks the panel for its part as soon as it works, and the panel
+// attaches anew for that.
 void waitForPanel(const board::Options& options)
 {
     constexpr int ALONE_S = 10, ATTACHING_S = 60;
-    constexpr int SHOW_TICKS = 20;  // in which lamps and pages show what there is
+    constexpr int SETTLED_TICKS = 60;  // lamps and pages show what there is, and the mainframe wants nothing more
     const auto* const phase = static_cast<const EOpPhase*>(ofPanel("operationPhase"));
     const auto partner = [=] {
         return *phase < OP_INIT ? DEV_UNKNOWN : reinterpret_cast<EDeviceType (*)()>(ofPanel("deviceAtMainframe__Fv"))();
@@ -122,9 +125,10 @@ void waitForPanel(const board::Options& options)
     const auto isWaiting = [=](int ticks) {
         return ticks < ALONE_S * sysClkRateGet() || (ticks < ATTACHING_S * sysClkRateGet() && isAttaching());
     };
-    for (int ticks = 0; phase && *phase != OP_NORMAL && isWaiting(ticks); ++ticks)
+    for (int ticks = 0, settled = 0; settled < SETTLED_TICKS && isWaiting(ticks); ++ticks) {
         taskDelay(1);
-    taskDelay(SHOW_TICKS);
+        settled = !phase || *phase == OP_NORMAL ? settled + 1 : 0;
+    }
     if (!phase)
         return;
     if (*phase == OP_NORMAL)

@@ -150,9 +150,9 @@ void bringParts(Mainframe& mainframe)
 
 void watchParts(Mainframe& mainframe)
 {
-    constexpr int SECOND = 200;
+    constexpr int OFTEN_TICKS = 20;  // a panel that was off gets its part before somebody works with it
     bringParts(mainframe);
-    mainframe.after(SECOND, [&mainframe] { watchParts(mainframe); });
+    mainframe.after(OFTEN_TICKS, [&mainframe] { watchParts(mainframe); });
 }
 const Beginning watch(watchParts);
 
