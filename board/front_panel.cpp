@@ -34,15 +34,23 @@ void check(bool isThere, const char* what, int address, Kind kind)
     printErr("this panel has no %s 0x%04x, but%s\n", what, address, others.empty() ? " none at all" : others.c_str());
 }
 
-// On a busy machine it takes a while until the panel has read the key. From then on it stays for as long as a finger
-// needs, so that what follows isn't taken for a contact that bounces.
+// On a busy machine it takes a while until the panel has read what a hand does.
+template <class Condition>
+void await(Condition isRead)
+{
+    constexpr int LONGEST_TICKS = 2000;
+    for (int ticks = 0; ticks < LONGEST_TICKS && !isRead(); ++ticks)
+        taskDelay(1);
+}
+
+// Once the panel has read the key, it stays for as long as a finger needs, so that what follows isn't taken for a contact
+// that bounces.
 bool touch(int key, bool isDown)
 {
-    constexpr int FINGER_TICKS = 10, LONGEST_TICKS = 2000;
+    constexpr int FINGER_TICKS = 10;
     const bool isThere = frontPanel().key(Address(key), isDown);
     check(isThere, "key", key);
-    for (int ticks = 0; ticks < LONGEST_TICKS && frontPanel().isUnread(Address(key)); ++ticks)
-        taskDelay(1);
+    await([=] { return !frontPanel().isUnread(Kind::key, Address(key)); });
     if (isThere)
         taskDelay(FINGER_TICKS);
     return isThere;
@@ -59,23 +67,16 @@ void press(int key)
 
 void turn(int digipot, int clicks)
 {
-    constexpr int LONGEST_TICKS = 2000;
     check(frontPanel().turn(Address(digipot), clicks), "digipot", digipot, Kind::digipot);
-    for (int ticks = 0; ticks < LONGEST_TICKS && frontPanel().isTurning(Address(digipot)); ticks++)
-        taskDelay(1);
+    await([=] { return !frontPanel().isUnread(Kind::digipot, Address(digipot)); });
 }
 
 void move(int fader, int position)
 {
-    constexpr int STEP_TICKS = 2;
-    const auto place = [fader] { return frontPanel().position(Address(fader)); };
     const int wanted = std::clamp(position, 0, electronics::FADER_END);
-    while (!electronics::isJoystick(Address(fader)) && electronics::onTheWay(place(), wanted) != wanted) {
-        if (!frontPanel().move(Address(fader), electronics::onTheWay(place(), wanted)))
-            break;
-        taskDelay(STEP_TICKS);
-    }
-    check(frontPanel().move(Address(fader), wanted), "fader", fader, Kind::fader);
+    if (std::ranges::count(frontPanel().fitted(Kind::fader), fader) == 0)
+        return check(false, "fader", fader, Kind::fader);
+    await([=] { return electronics::lead(frontPanel(), Address(fader), wanted); });
 }
 
 // --- eyes --------------------------------------------------------------------------------------------------------

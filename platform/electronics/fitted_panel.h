@@ -18,12 +18,11 @@ public:
 
     bool key(Address address, bool down) final;
     bool isHeld(Address address) const final;
-    bool isUnread(Address address) const final;
     bool turn(Address address, int clicks) final;
     bool move(Address address, int position) final;
     int position(Address address) const final;
     int turned(Address address) const final;
-    bool isTurning(Address address) const final;
+    bool isUnread(Kind kind, Address address) const final;
     std::vector<Address> fitted(Kind kind) const override;
     int placeOf(int section) const final { return wiring.places[section]; }
     void setName(Kind kind, Address address, std::string_view name) final;
@@ -34,6 +33,7 @@ protected:
     void attach(u32 first, u32 last);
 
     u16 readKeys(int word, u16 wires = 0xFFFF);  // the software reads these of 16 inputs; 0 is a pressed key
+    u16 readFader(int input);
     virtual void turnDigipot(int input, int clicks) = 0;
     virtual bool isMoving(int /*input*/) const { return false; }
     // Stores what is seen from now on, and counts when that looks different.
@@ -47,14 +47,14 @@ protected:
     }
 
     const Wiring& wiring;
-    std::vector<std::atomic<u16>> positions;  // of the faders
 
 private:
     using Inputs = std::map<Address, int>;
 
     const Inputs keys, digipots, faders;
-    std::vector<std::atomic<u16>> keyWords, readWords;  // as the keys are, and as the software has read them
-    std::atomic<bool> areKeysRead = false;
+    std::vector<std::atomic<u16>> keyWords, readWords;       // as the keys are, and as the software has read them
+    std::vector<std::atomic<u16>> positions, readPositions;  // the same of the faders
+    std::atomic<bool> areKeysRead = false, areFadersRead = false;
     std::vector<std::pair<u32, u32>> ranges;
     std::vector<std::atomic<int>> turns;  // of the digipots
     std::atomic<unsigned> changeCount = 0;

@@ -18,12 +18,13 @@ static std::map<Address, int> inputsOf(const std::vector<Address>& wires)
 
 FittedPanel::FittedPanel(const Wiring& newWiring)
     : wiring(newWiring),
-      positions(newWiring.faders.size()),
       keys(inputsOf(newWiring.keys)),
       digipots(inputsOf(newWiring.digipots)),
       faders(inputsOf(newWiring.faders)),
       keyWords(newWiring.keys.size() / 16),
       readWords(keyWords.size()),
+      positions(newWiring.faders.size()),
+      readPositions(positions.size()),
       turns(newWiring.digipots.size())
 {
     for (auto* const words : {&keyWords, &readWords})
@@ -71,11 +72,22 @@ u16 FittedPanel::readKeys(int word, u16 wires)
     return now;
 }
 
-bool FittedPanel::isUnread(Address address) const
+u16 FittedPanel::readFader(int input)
 {
-    const auto found = keys.find(address);
-    return areKeysRead && found != keys.end() &&
-           ((keyWords[found->second / 16] ^ readWords[found->second / 16]) >> found->second % 16 & 1);
+    areFadersRead = true;
+    return readPositions[input] = positions[input].load();
+}
+
+bool FittedPanel::isUnread(Kind kind, Address address) const
+{
+    const Inputs& inputs = kind == Kind::key ? keys : kind == Kind::digipot ? digipots : faders;
+    const auto found = inputs.find(address);
+    if (found == inputs.end())
+        return false;
+    const int input = found->second;
+    if (kind == Kind::key)
+        return areKeysRead && ((keyWords[input / 16] ^ readWords[input / 16]) >> input % 16 & 1);
+    return kind == Kind::digipot ? isMoving(input) : areFadersRead && positions[input] != readPositions[input];
 }
 
 bool FittedPanel::turn(Address address, int clicks)
@@ -92,12 +104,6 @@ int FittedPanel::turned(Address address) const
 {
     const auto found = digipots.find(address);
     return found != digipots.end() ? int(turns[found->second]) : 0;
-}
-
-bool FittedPanel::isTurning(Address address) const
-{
-    const auto found = digipots.find(address);
-    return found != digipots.end() && isMoving(found->second);
 }
 
 bool FittedPanel::move(Address address, int position)
@@ -160,6 +166,16 @@ std::unique_ptr<FrontPanel> makeFrontPanel(int model, int dil)
 {
     const Wiring& wires = wiring(model, dil);
     return wires.panel.variant == Variant::belvane ? makeSwitchPanel(wires) : makeShiftPanel(wires);
+}
+
+bool lead(FrontPanel& panel, Address fader, int position)
+{
+    constexpr int STEP = FADER_END / 16;
+    if (panel.isUnread(Kind::fader, fader))
+        return false;
+    const int now = panel.position(fader);
+    panel.move(fader, isJoystick(fader) ? position : std::clamp(position, now - STEP, now + STEP));
+    return now == position;
 }
 
 std::string sectionName(const FrontPanel& panel, int section)

@@ -7,7 +7,6 @@
 
 #include "platform/kernel/numbers.h"
 
-#include <algorithm>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -48,12 +47,6 @@ constexpr Address addressOf(Section section, int number, int row = 0)
 // Faders go from 0 to their end. Three of them are the joystick, which returns to the middle when it is let go: it
 // moves the first two, and its knob the third.
 constexpr int FADER_MIDDLE = 2048, FADER_END = 4095;
-// A hand leads a lever through all places. This is where it is 10 ms later, on its way to another one.
-constexpr int onTheWay(int position, int wanted)
-{
-    constexpr int STEP = FADER_END / 16;
-    return wanted > position ? std::min(position + STEP, wanted) : std::max(position - STEP, wanted);
-}
 constexpr Address JOYSTICK_X = 0x5700, JOYSTICK_Y = 0x5701, JOYSTICK_Z = 0x5702;
 constexpr bool isJoystick(Address fader) { return fader >> 8 == POSITIONER; }
 
@@ -82,10 +75,10 @@ public:
     virtual bool move(Address fader, int position) = 0;
 
     virtual bool isHeld(Address key) const = 0;
-    virtual bool isUnread(Address key) const = 0;       // the software reads keys, and hasn't found this one as it is
-    virtual int position(Address fader) const = 0;      // 0 for one that is not fitted
-    virtual int turned(Address digipot) const = 0;      // clicks from where it was at the start
-    virtual bool isTurning(Address digipot) const = 0;  // the software hasn't read all of its clicks yet
+    virtual int position(Address fader) const = 0;  // 0 for one that is not fitted
+    virtual int turned(Address digipot) const = 0;  // clicks from where it was at the start
+    // The software reads keys, digipots or faders, and hasn't found this one as it is.
+    virtual bool isUnread(Kind kind, Address control) const = 0;
 
     // What is seen and heard. A control that is not fitted is dark, 0 or "".
     virtual Light lamp(Address lamp) const = 0;
@@ -102,6 +95,11 @@ public:
     // A number that grows when something looks different.
     virtual unsigned changes() const = 0;
 };
+
+// A hand leads a lever through all places, and a panel that missed some of them would take it for one that was moved
+// unheard. So each call is the next step on the way, or none until the software has read the last one. True: the fader
+// has arrived.
+bool lead(FrontPanel& panel, Address fader, int position);
 
 // As "M/E 1, transition": a row of the panel is named for the M/E that it shows.
 std::string sectionName(const FrontPanel& panel, int section);

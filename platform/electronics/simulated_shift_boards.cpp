@@ -224,7 +224,7 @@ void ShiftPanel::control(int command)
         isCalibrated = true;
     } else if (command == CONVERT) {
         results.clear();
-        for (int channel = 0; channel < int(positions.size()); channel++)
+        for (int channel = 0; channel < int(wiring.faders.size()); channel++)
             results.push_back(channel);
     }
 }
@@ -233,7 +233,7 @@ u16 ShiftPanel::nextResult()
 {
     if (results.empty())
         return 0xFFFF;
-    const int channel = results.front(), position = positions[channel];
+    const int channel = results.front(), position = readFader(channel);
     results.pop_front();
     constexpr int ZERO = 0x1000;
     const bool isUpsideDown = isPlus() || channel == 1 || channel == 3;

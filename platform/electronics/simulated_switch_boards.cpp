@@ -29,6 +29,7 @@ struct CharacterDisplay {
 struct SwitchBoard {
     u8 control = 0, stream = 0, select = 0;
     int position = 0;  // in the stream
+    u16 fader = 0;     // as its first byte was read
     u8 lamps[LAMP_BYTES]{}, lit[GROUPS]{}, unlit[GROUPS]{};
     std::atomic<u8> shownLamps[LAMP_BYTES]{}, shownLit[GROUPS]{}, shownUnlit[GROUPS]{};
     CharacterDisplay characters[FIRST_GRAPHIC];
@@ -197,9 +198,10 @@ u8 SwitchPanel::readStream(int number)
         return u8(position < 32 ? readKeys(number * 16 + position / 2, u16(0xFF << shift)) >> shift : 0xFF);
     if (board.stream == DIGIPOTS)
         return position < 8 ? digipotByte(number, position) : u8(0xFF);
-    const std::size_t fader = std::size_t(number * 8 + position / 2);
-    const int word = board.stream == FADERS && fader < positions.size() ? positions[fader] << 2 : 0;
-    return u8(position % 2 ? word >> 8 : word);
+    const int fader = number * 8 + position / 2;
+    if (position % 2 == 0)
+        board.fader = board.stream == FADERS && fader < int(wiring.faders.size()) ? readFader(fader) : 0;
+    return u8(board.fader << 2 >> shift);
 }
 
 // A hand takes its time, and is quicker when it has far to go: the counters of a board move on a little with each

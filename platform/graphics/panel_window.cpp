@@ -157,18 +157,6 @@ void Window::drag()
     }
 }
 
-void Window::leadLevers()
-{
-    constexpr u32 STEP_MS = 10;
-    const u32 now = SDL_GetTicks();
-    if (wanted.empty() || now - ledMs < STEP_MS)
-        return;
-    ledMs = now;
-    for (const auto& [lever, place] : wanted)
-        panel.move(lever, electronics::onTheWay(panel.position(lever), place));
-    std::erase_if(wanted, [this](const auto& each) { return panel.position(each.first) == each.second; });
-}
-
 void Window::showTitle()
 {
     const Control* const control = picture->layout().at(x, y);
@@ -183,7 +171,7 @@ void Window::refresh()
     const u32 now = SDL_GetTicks();
     if (now - pressedMs >= FINGER_MS)
         lift();
-    leadLevers();
+    std::erase_if(wanted, [this](const auto& each) { return lead(panel, each.first, each.second); });
     if (now - drawnMs < PICTURE_MS)
         return;
     if (picture->update()) {

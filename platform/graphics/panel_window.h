@@ -34,7 +34,6 @@ private:
     void letGo();
     void lift();
     void drag();
-    void leadLevers();
     void showTitle();
 
     electronics::FrontPanel& panel;
@@ -44,7 +43,7 @@ private:
     SDL_Texture* texture = nullptr;
     std::unique_ptr<Picture> picture;
     bool isStale = false;
-    u32 drawnMs = 0, pressedMs = 0, ledMs = 0;
+    u32 drawnMs = 0, pressedMs = 0;
 
     int x = 0, y = 0;  // of the mouse, in the layout
     std::optional<Control> grabbed;

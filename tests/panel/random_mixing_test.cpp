@@ -160,11 +160,8 @@ void RandomMixing::touch(Address key)
 void RandomMixing::lead(int position)
 {
     constexpr int SCAN_TICKS = 2;
-    for (int place = frontPanel().position(LEVER); place != position; look((FULL / 16) * 3 / 2)) {
-        place = electronics::onTheWay(place, position);
-        frontPanel().move(LEVER, place);
+    for (; !electronics::lead(frontPanel(), LEVER, position); look((FULL / 16) * 3 / 2))
         taskDelay(SCAN_TICKS);
-    }
 }
 
 // As while the panel is locked.

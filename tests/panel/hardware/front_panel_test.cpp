@@ -48,9 +48,9 @@ TEST_P(PanelModels, HearsEachKeyAsItself)
         for (const Address key : keys) {
             for (const int value : {1, 0}) {
                 frontPanel().key(key, value);
-                ASSERT_TRUE(frontPanel().isUnread(key));
+                ASSERT_TRUE(frontPanel().isUnread(Kind::key, key));
                 taskDelay(SEEN_TICKS);
-                ASSERT_FALSE(frontPanel().isUnread(key));
+                ASSERT_FALSE(frontPanel().isUnread(Kind::key, key));
                 ASSERT_EQ(ears.take(), (std::vector<Ears::Heard>{{electronics::Kind::key, key, value}}));
             }
         }
@@ -134,6 +134,29 @@ TEST_P(PanelModels, TurnsAndMovesInTheRightDirection)
                 reached += heard[0].value;
             }
             EXPECT_EQ(reached, 0x7FFF);
+        }
+    });
+}
+
+// However seldom the panel reads: this hand wants to go on three times a tick, and turns round on the way.
+TEST_P(PanelModels, MissesNoPlaceOfALever)
+{
+    live([](peer::Mainframe&) {
+        Ears ears;
+        for (const Address lever : frontPanel().fitted(Kind::fader)) {
+            if (electronics::isJoystick(lever))
+                continue;
+            int calls = 0, last = 0, widest = 0, highest = 0;
+            for (const int position : {4095, 1500, 2500, 0})
+                while (!electronics::lead(frontPanel(), lever, position))
+                    if (++calls % 3 == 0)
+                        taskDelay(1);
+            for (const auto& heard : ears.take()) {
+                widest = std::max(widest, std::abs(heard.value - std::exchange(last, heard.value)));
+                highest = std::max(highest, heard.value);
+            }
+            EXPECT_LT(widest, 0x7FFF / 12) << std::hex << lever;
+            EXPECT_EQ(std::pair(highest, last), std::pair(0x7FFF, 0)) << std::hex << lever;
         }
     });
 }
