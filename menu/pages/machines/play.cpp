@@ -127,6 +127,8 @@ const Page CYMenuMPPlay{
     .title = "Clips Play",
     .about = clipsNow,
     .gang = playersTogether,
+    .opened = showGang,
+    .led = showGang,
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation"), {own<CYMMPDelegateButton>({10, 4})}},
         {frame({10, 115, 250, 195}, ""), {

@@ -54,19 +54,17 @@ std::array<u8, 6> playersTogether()
     return instances;
 }
 
+void showGang()
+{
+    if (s_gang != 0 && (s_gang & bitOf(workedOn(Last::MACHINE))) == 0)
+        workOn(Last::MACHINE, static_cast<u8>(FIRST + std::countr_zero(s_gang)));
+}
+
 void sendToPlayers(const CYMCommand& command) { command.SendToGang(FIRST, s_gang, TO_MAINFRAME_AND_MACRO); }
 
 CYMMPDelegateButton::CYMMPDelegateButton(const Control& newControl, CYMMOMenu& newPage)
     : GangButton(newControl, newPage, s_gangUse)
 {
-}
-
-// The page shows a player of the gang that it works on.
-void CYMMPDelegateButton::update()
-{
-    if (s_gang != 0 && (s_gang & bitOf(workedOn(Last::MACHINE))) == 0)
-        workOn(Last::MACHINE, static_cast<u8>(FIRST + std::countr_zero(s_gang)));
-    GangButton::update();
 }
 
 // --- pages -----------------------------------------------------------------------------------------------------------

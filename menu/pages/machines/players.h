@@ -17,6 +17,7 @@ extern const CYMPopupElement s_popupMPDel[];  // MP 1 to MP 4
 
 // The instances of the gang; all 0: only the player that is shown.
 std::array<u8, 6> playersTogether();
+void showGang();  // its first player, unless the one that is shown is in it
 void sendToPlayers(const CYMCommand& command);
 inline CYMCommand toPlayer(u8 kw) { return {AC_SET_ABSOLUTE, CYMParameter(player(kw)).GetAddress(), kw}; }
 // Of any row that changes a value of a player.
@@ -26,5 +27,4 @@ void chooseForPlayers(const Control& control, auto value) { chooseTogether(playe
 class CYMMPDelegateButton : public GangButton {
 public:
     CYMMPDelegateButton(const Control& newControl, CYMMOMenu& newPage);
-    void update() override;
 };

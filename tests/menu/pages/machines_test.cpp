@@ -34,6 +34,15 @@ TEST(PlayerPages, AskEachPlayerForItsClip)
         workOn(Last::MACHINE, 2);
         settle(menu.application);
         EXPECT_EQ(menu.sent(), "1d/2.54(3) | 1d/2.55(3)");
+
+        menu.tap("MP 2");
+        menu.touch("MP 3");
+        menu.touch("OK");
+        workOn(Last::MACHINE, 4);
+        menu.open(MID_MP_CLIP_SELECT);
+        menu.sent();
+        menu.open(MID_MP_CLIPS_PLAY);
+        EXPECT_TRUE(menu.sent().ends_with("1d/2.54(3) | 1d/2.55(3)")) << "it has gone back to its gang";
     });
 }
 
@@ -119,9 +128,11 @@ TEST_F(Players, AGangPlaysTogether)
         hand::touch("Auto\nCue");
         EXPECT_EQ(commandsTo(mainframe), "set VTRCTL2 74 = 0\n") << "of the player that is shown";
 
-        // Whoever chooses another player elsewhere doesn't end the gang: the page stays with it.
-        workOn(Last::MACHINE, 3);
-        look();
+        // Whoever chooses another player elsewhere doesn't end the gang: the page goes back to it.
+        open(MID_MP_CLIP_SELECT);
+        hand::touch("MP 2");
+        hand::touch("MP 3");
+        open(MID_MP_CLIPS_PLAY);
         hand::touch("MP 1\n1\xB7"
                     "2");
         hand::touch("MP 1");
