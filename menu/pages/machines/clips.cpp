@@ -17,20 +17,15 @@ const std::vector<CVTRClipInfo>& clips()
     return player ? player->clips() : none;
 }
 
-// The clip that the operator has chosen. It stays chosen while the player tells its list anew, which may be another one.
+// The clip that the operator has chosen. It stays chosen when the list is another one, also that of another player.
 struct {
-    TCmdDestObj player;
     std::string name;
     int row = 0;
 } chosen;
 
-bool isChosenHere() { return playerNow() && playerNow()->GetCmdDestObj() == chosen.player; }
-
 int chosenRow()
 {
     const auto& all = clips();
-    if (!isChosenHere())
-        return -1;
     if (chosen.row < static_cast<int>(all.size()) && all[chosen.row].name == chosen.name)
         return chosen.row;
     const auto found = std::ranges::find(all, chosen.name, &CVTRClipInfo::name);
@@ -51,7 +46,7 @@ constexpr Behaviour chooses{
     .choose =
         [](const Control&, int row) {
             if (row >= 0 && row < static_cast<int>(clips().size()))
-                chosen = {playerNow()->GetCmdDestObj(), clips()[row].name, row};
+                chosen = {clips()[row].name, row};
         },
 };
 
@@ -75,7 +70,7 @@ constexpr Behaviour showsProgress{.show = [](Look& label, const Control&) {
 
 constexpr Behaviour loads{.press = [](const Control&) {
     constexpr u8 BY_NAME = 0;
-    toPlayer(Kw::StartFile).put(BY_NAME).appendString(isChosenHere() ? chosen.name : "").Send(TO_MAINFRAME_AND_MACRO);
+    toPlayer(Kw::StartFile).put(BY_NAME).appendString(chosen.name).Send(TO_MAINFRAME_AND_MACRO);
 }};
 
 }  // namespace
@@ -85,7 +80,7 @@ const Page CYMenuMPClips{
     .id = MID_MP_CLIP_SELECT,
     .base = &CYMenuMPBase,
     .title = "Clip Select",
-    .opened = [] { chosen.player = {}; },
+    .opened = [] { chosen = {}; },
     .controls = {
         {frame({10, 8, 110, 100}, "Delegation"), {
             popup({10, 4}, "Delegation").of(s_popupMPDel).as(worksOn<Last::MACHINE>),

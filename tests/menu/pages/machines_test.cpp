@@ -67,6 +67,12 @@ TEST_F(Players, LoadTheChosenClip)
         hand::touch("Load\nClip");
         EXPECT_EQ(commandsTo(mainframe), "set VTRCTL2 83 = 00 05 47 6f 61 6c 73\n");
         EXPECT_EQ(player(WITH_CLIPS).GetActiveFileID(), "Goals");
+        hand::touch("MP 2");
+        hand::touch("MP 3");
+        hand::touch("Load\nClip");
+        EXPECT_EQ(commandsTo(mainframe), "set VTRCTL3 83 = 00 05 47 6f 61 6c 73\n") << "the same one";
+        hand::touch("MP 3");
+        hand::touch("MP 2");
         hand::touch("Change\nFolder");
         hand::type("archive");
         EXPECT_TRUE(hand::sees("Archive 7")) << hand::screen();
