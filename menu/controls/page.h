@@ -295,8 +295,8 @@ struct Page {
     // What the buttons mean beside the objects that are worked on: the effect that is recalled there, the clip that is
     // loaded. When another panel has changed it, whatever is open here ends. A page without it is about what its base is.
     std::string (*about)() = nullptr;
-    // The panel's positioner turns to what `positions` answer when that changes, or to nothing. With `leadsPositioner` it
-    // also does so when the operator opens the page, or a group that is open already.
+    // When `positions` answer something new, the panel's positioner turns to it. With `leadsPositioner` it also does so
+    // when the operator opens the page, or a group that is open already.
     bool leadsPositioner = false;
     TDelegation (*positions[2])() = {};
     // Opens this group when the page opens, when the answer changes, and for each new object.
