@@ -1,7 +1,6 @@
 #include "panel/settings/file_transfer.h"
 
 #include "com/core/tasks.h"
-#include "com/core/text.h"
 #include "com/logs/error_log.h"
 #include "com/network/addresses.h"
 #include "panel/settings/control_panel.h"
@@ -76,13 +75,11 @@ void Transfer::run()
     show(CMpControlPanel::FileTransferProgress);
 }
 
-// Clips and stills lie on the stick and on the recorder's disk. Nothing else is anybody's to fetch or to replace, and the
-// software on the stick neither: devices install it.
+// Clips and stills lie on the recorder's disk, and on the stick beside the software that devices install. Nothing else is
+// anybody's to fetch or to replace.
 bool mayCopy(const std::string& path)
 {
-    constexpr std::string_view SOFTWARE = "/bd/sw4420.";
-    const bool isSoftware = equalIgnoringCase(std::string_view(path).substr(0, SOFTWARE.size()), SOFTWARE);
-    return io::pathOk(path) && !isSoftware && (path.starts_with("/bd/") || path.starts_with("/mfhdd/"));
+    return path.starts_with("/bd/") ? net::tftpdTakes(path) : path.starts_with("/mfhdd/") && io::pathOk(path);
 }
 
 // A file that is fetched takes its place once it is whole.
