@@ -243,7 +243,7 @@ u8 CEvaluateHwDevice::NextStepOfJoystickAdjust(u8 step)
 
 // --- stored settings -------------------------------------------------------------------------------------------------
 
-// When one lever can't be right, all of them begin anew, and so do the joystick's axes.
+// When one lever can't be right, all of them begin anew. The joystick's axes do the same among themselves.
 void CEvaluateHwDevice::forgetWrongCalibration()
 {
     const TCpEnvironment& now = *panelState().environment;
