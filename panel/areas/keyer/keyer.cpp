@@ -184,19 +184,18 @@ static void forEach(const Keyers& keyers, const std::function<void(TCmdDestObj)>
 void keepPreviews() { previewed = workedOn(); }
 
 // A preview that has been switched on just before a key may not have been told yet.
-bool followPreviews(bool isByKey)
+void followPreviews(bool isByKey)
 {
     if (panelState().now.isLocked != 0)
-        return false;
+        return;
     const Keyers before = std::exchange(previewed, workedOn());
     if (operationPhase != OP_NORMAL || previewed == before)
-        return false;
+        return;
     forEach(before & ~previewed, [isByKey](TCmdDestObj keyer) {
         if (isByKey || valueOf(keyer, CKey::KeyPreview) != 0)
             leavePreview(keyer);
     });
     forEach(previewed & ~before, [](TCmdDestObj keyer) { joinPreview(keyer, false); });
-    return true;
 }
 
 void followDefaultPreview(u8 me)
@@ -207,16 +206,21 @@ void followDefaultPreview(u8 me)
     });
 }
 
-// Whoever chooses a keyer that a row works on already brings it back into the preview.
+// Whoever chooses another keyer takes the last one out of the preview, and brings his own into it, even while other rows
+// work on them.
 bool CKeyGroup::SetDelegation(const TDelegation& to)
 {
-    const int keyer = GetDelegationFromCdCo(to);
+    const int keyer = GetDelegationFromCdCo(to), before = GetDelegation(0);
     if (keyer < 0 || !IsGroupEnabled())
         return false;
-    const bool isAgain = previewed[static_cast<std::size_t>(keyer)];
+    const bool wasWorkedOn = previewed[static_cast<std::size_t>(keyer)];
     panelState().chooseKeyer(GetMyCD(), keyer, row);
-    if ((!followPreviews(true) || isAgain) && GetDelegation(0) == keyer)
-        joinPreview(to.address(), true);
+    const bool isAgain = GetDelegation(0) == before;
+    if (!isAgain && workedOn()[static_cast<std::size_t>(before)])
+        leavePreview(GetCdCoFromDelegation(before, 0).address());
+    followPreviews(true);
+    if (wasWorkedOn && GetDelegation(0) == keyer)
+        joinPreview(to.address(), isAgain);
     return true;
 }
 

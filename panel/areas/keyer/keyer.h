@@ -72,8 +72,8 @@ private:
 int keyerOfSection(int row);  // that the row's keyer section works on, as its delegations count them
 
 // Whoever has led the sections: a keyer that none of them works on any more leaves the preview, and with the default preview
-// the next one joins it. Answers whether there was any.
-bool followPreviews(bool isByKey = false);
+// the next one joins it.
+void followPreviews(bool isByKey = false);
 void keepPreviews();  // as they are: the mainframe has led the sections
 
 void followDefaultPreview(u8 me);       // it was told: the keyers that are worked on join the preview

@@ -174,6 +174,7 @@ TEST_F(KeyersWithoutKeys, LeaveThePreviewWhenAnotherOneIsChosen)
 {
     work([&](peer::Mainframe& mainframe) {
         constexpr Address NEXT_KEY_1 = 0x0104;
+        DelegateME(3, CD_PP);  // and works on the first one all the time
         mainframe.set({CD_PP, CMeMisc::INSTANCE}, CMeMisc::DefaultPreview, u8{1});
         look();
         for (const int chosen : {0, 1, 2, 0}) {
