@@ -264,10 +264,10 @@ void ServedKeyer::compare(bool mayHaveChosen)
         const auto& [who, keyer] = one;
         int& known = chosen[place];
         const TCmdDestObj before{static_cast<u8>(known >> 8), static_cast<u8>(known)};
-        const bool isInUse = isKeyerInUse(before);
+        const bool isThere = before.cd == keyer.cd && isKeyerInUse(before);
         if (mayHaveChosen)  // nobody can tell whether he has chosen what stands in for another one
-            known = isInUse || keyer.co != FIRST_KEYER ? keyer.cd << 8 | keyer.co : 0;
-        else if (isInUse && before.cd == keyer.cd)
+            known = isThere || keyer.co != FIRST_KEYER ? keyer.cd << 8 | keyer.co : 0;
+        else if (isThere)
             expect("comes back at " + who, name(keyer), name(before));
     }
 }
