@@ -21,6 +21,7 @@
 #include "platform/kernel/job.h"
 #include "platform/kernel/shell.h"
 #include "platform/net/net.h"
+#include "platform/net/transfer.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -187,14 +188,6 @@ void CAppArchiveCPStoreSupport::hear(Arg kw, Arg device, Arg isGood)
     semGive(news);
 }
 
-void CAppArchiveCPStoreSupport::hearFile(const std::string& file, net::Arrival how)
-{
-    net::Arrival& known = copying.files[file];
-    if (how != net::Arrival::brokenOff || known != net::Arrival::whole)  // else it has come with another try
-        known = how;
-    semGive(news);
-}
-
 // Sends the commands and waits for the end. Each message is sent once, and one may be lost; and nobody but this panel's
 // own loader promises to tell his end. When nobody has told or brought anything for a while, nobody will.
 template <class Condition>
@@ -215,11 +208,12 @@ bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw,
         copying.endKw = endKw;
         CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(commands, CCommandComposer::ROOM, TO_MAINFRAME);
     }
-    net::tftpdFollow([this](const std::string& file, net::Arrival how) { hearFile(file, how); });
-    const auto isArriving = [](const auto& file) { return file.second == net::Arrival::begun; };
+    net::tftpdFollow([this](const std::string& file, bool isTaken) {
+        copying.files[file] |= isTaken;  // perhaps with another try
+        semGive(news);
+    });
     for (int silence = 0; copying.endKw != 0 && silence < SILENCE_SECONDS && !hasEnded();)
-        silence =
-            semTake(news, sysClkRateGet()) == OK || std::ranges::any_of(copying.files, isArriving) ? 0 : silence + 1;
+        silence = semTake(news, sysClkRateGet()) == OK || net::tftpdIsBusy() ? 0 : silence + 1;
     net::tftpdFollow({});
     const bool isGivenUp = std::exchange(copying.endKw, 0) == 0;
     return !isGivenUp && copying.isGood && hasOwnEnded() && makesSense();
@@ -312,16 +306,16 @@ static std::vector<std::string> devicesOf(const std::string& application)
     return names;
 }
 
-// Has each device brought something, and come to an end with each file that it has begun? A panel that tells how it gets
-// on tells its end as well.
+// Has each device brought something, and has each file come that somebody has tried to bring? A panel that tells how it
+// gets on tells its end as well.
 bool CAppArchiveCPStoreSupport::hasAllCome(const std::string& application) const
 {
-    const auto isWhole = [](const auto& file) { return file.second == net::Arrival::whole; };
+    const auto isThere = [](const auto& file) { return file.second; };
     const auto isEmpty = [&](const std::string& device) { return io::namesIn(application + '/' + device).empty(); };
     const auto isUnderWay = [&](const TDEVICE_INFO& panel) {
         return copying.toldAt.contains(panel.ipAddr) && !copying.ended.contains(panel.ipAddr);
     };
-    return std::ranges::all_of(copying.files, isWhole) && std::ranges::none_of(devicesOf(application), isEmpty) &&
+    return std::ranges::all_of(copying.files, isThere) && std::ranges::none_of(devicesOf(application), isEmpty) &&
            std::ranges::none_of(CDeviceTable::GetInstance()->GetDevices(DEV_PANEL), isUnderWay);
 }
 
@@ -440,10 +434,11 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const 
     }
     if (isStored)
         current = name;
-    else
-        io::removeTree(draft);
-    if (!isStored && placeBefore != ownPlace && placeInUse() == ownPlace)
-        tellPlace(placeBefore.first, placeBefore.second);
+    else {
+        io::breakOffDirectory(path);
+        if (placeInUse() == ownPlace)  // and nobody has loaded another one
+            tellPlace(placeBefore.first, placeBefore.second);
+    }
     reportEnd(CAppControl::StoreAppliReady, isStored ? "" : "Application save failed!");
 }
 

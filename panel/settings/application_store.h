@@ -5,7 +5,6 @@
 
 #include "com/messages/video_object.h"
 #include "platform/kernel/kernel.h"
-#include "platform/net/transfer.h"
 
 #include <functional>
 #include <map>
@@ -61,7 +60,6 @@ private:
     u32 latePanel(const std::string& devices) const;
     void leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application);
     void hear(Arg kw, Arg device, Arg isGood);
-    void hearFile(const std::string& file, net::Arrival how);
     std::string pathOf(const std::string& name) const { return base + '/' + name; }
     std::string directoryInUse() const;  // of the application that runs
 
@@ -71,8 +69,8 @@ private:
         std::set<u32> ended;  // the addresses of those
         bool isGood = true;   // nobody has told a failure
         s64 begunAt = ticksUp();
-        std::map<u32, s64> toldAt{};                  // when each has told something last
-        std::map<std::string, net::Arrival> files{};  // that they bring
+        std::map<u32, s64> toldAt{};          // when each has told something last
+        std::map<std::string, bool> files{};  // that they have tried to bring: is it there?
     };
 
     std::string base, current;

@@ -11,6 +11,7 @@
 #include "platform/io/space.h"
 
 #include <cstring>
+#include <map>
 #include <strings.h>
 
 namespace io {
@@ -50,6 +51,13 @@ int settleReplaced(const std::string& directory)
         return -1;
     removeTree(draft);
     return 0;
+}
+
+// When the drafts of directories were broken off.
+std::map<std::string, s64>& brokenOff()
+{
+    static std::map<std::string, s64> directories;
+    return directories;
 }
 
 // Moves the files of a whole set into the directory that it stands in. One that can't replace what is there is lost.
@@ -147,10 +155,22 @@ std::string draftOf(const std::string& directory) { return directory + DRAFT_END
 
 std::string inDraft(const std::string& file)
 {
-    for (std::size_t end = file.find('/', 1); end != file.npos; end = file.find('/', end + 1))
-        if (const std::string draft = draftOf(file.substr(0, end)); isDirectory(draft))
+    constexpr int PATIENCE_SECONDS = 120;
+    for (std::size_t end = file.find('/', 1); end != file.npos; end = file.find('/', end + 1)) {
+        const std::string directory = file.substr(0, end), draft = draftOf(directory);
+        if (isDirectory(draft))
             return draft + file.substr(end);
+        const auto broken = brokenOff().find(directory);
+        if (broken != brokenOff().end() && ticksSince(broken->second) < PATIENCE_SECONDS * sysClkRateGet())
+            return {};
+    }
     return file;
+}
+
+void breakOffDirectory(const std::string& directory)
+{
+    removeTree(draftOf(directory));
+    brokenOff()[directory] = ticksUp();
 }
 
 int beginDirectory(const std::string& directory)
@@ -161,6 +181,7 @@ int beginDirectory(const std::string& directory)
     if (settleReplaced(directory) != 0)
         return -1;
     removeTree(draft);
+    brokenOff().erase(directory);
     return exists(draft) ? fail(EEXIST) : outcome(io::mkdir(draft.c_str()));
 }
 
@@ -201,7 +222,7 @@ void settleDrafts(const std::string& directory)
     for (const std::string& name : namesIn(directory)) {
         const std::string path = directory + '/' + name;
         if (name.ends_with(DRAFT_END))
-            removeTree(path);
+            breakOffDirectory(path.substr(0, path.size() - std::strlen(DRAFT_END)));
         else if (name.ends_with(REPLACED_END))
             settleReplaced(path.substr(0, path.size() - std::strlen(REPLACED_END)));
         else if (isDirectory(path))

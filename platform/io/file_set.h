@@ -27,7 +27,10 @@ std::string draftOf(const std::string& directory);
 int beginDirectory(const std::string& directory);
 int placeDirectory(const std::string& directory);
 int withdrawDirectory(const std::string& directory);
-// Where a file is written that belongs in such a directory: in the draft while there is one. Readers have the one before.
+// Removes the draft of one that won't become whole. Those who fill it may not know that yet.
+void breakOffDirectory(const std::string& directory);
+// Where others write a file that belongs in such a directory: in the draft while there is one, and readers have the one
+// before. Empty for two minutes after it was broken off: what comes late would spoil the one before.
 std::string inDraft(const std::string& file);
 
 // Removes a file, or a directory with all that is in it. `tell` gets the name of each entry before.

@@ -42,7 +42,7 @@ struct Client {
 struct Server {
     std::vector<Admission> admitted{{"/ramdisk", false}, {"/bd", true}, {"/usb", true}, {"/flash3", true}};
     std::list<Client> clients;  // whose transfers run, the oldest first: a repeated request starts no second one
-    std::function<void(const std::string&, Arrival)> follower;
+    TftpdFollower follower;
 };
 
 Server& server()
@@ -53,16 +53,13 @@ Server& server()
 
 thread_local u32 client = 0;
 
-// "NAME" on the stick, whose letters count in either case.
-bool isOnStick(const std::string& file, std::string_view name)
+// Devices install their software from the stick. Who has no password doesn't choose it.
+bool isSoftware(const std::string& file)
 {
-    return std::ranges::any_of(std::array{"/bd/", "/usb/"}, [&](std::string_view stick) {
-        return file.starts_with(stick) && !strncasecmp(file.c_str() + stick.size(), name.data(), name.size());
+    return std::ranges::any_of(std::array{"/bd/sw4420.", "/usb/sw4420."}, [&](std::string_view software) {
+        return !strncasecmp(file.c_str(), software.data(), software.size());
     });
 }
-
-// Devices install their software from there. Who has no password doesn't choose it.
-bool isSoftware(const std::string& file) { return isOnStick(file, "sw4420."); }
 
 // A name without a directory means an object. As a file it would lie in the current directory, among the software that
 // runs.
@@ -98,29 +95,6 @@ private:
     std::list<Client>::iterator entry;
 };
 
-// Tells the follower how the file gets on, however its transfer ends.
-struct Following {
-    explicit Following(const std::string& newFile) : file(newFile) { tell(Arrival::begun); }
-    Following(const Following&) = delete;
-    ~Following() { tell(state); }
-    void tell(Arrival how) const
-    {
-        if (const auto follower = server().follower)
-            follower(file, how);
-    }
-
-    const std::string& file;
-    Arrival state = Arrival::brokenOff;
-};
-
-// Where a client's file is written. An application on the stick takes files only while it is saved: what comes late
-// would spoil the one before. Empty: nowhere.
-std::string placeOf(const std::string& file)
-{
-    const std::string place = io::inDraft(file);
-    return place == file && isOnStick(file, "appli/") ? std::string() : place;
-}
-
 struct Request {
     Busy from;
     std::string file;
@@ -129,7 +103,10 @@ struct Request {
 
     void store(Transfer& transfer)
     {
-        if (!take(transfer))
+        const bool isTaken = take(transfer);
+        if (const auto follower = server().follower)
+            follower(file, isTaken);
+        if (!isTaken)
             return;
         from.done();
         transfer.linger();
@@ -138,11 +115,10 @@ struct Request {
     // An object takes its data over at the close. The client hears of it only then: he may rely on it.
     bool take(Transfer& transfer) const
     {
-        Following following(file);
         std::string whole;
         if (!transfer.receiveWhole(tftp::packet(tftp::ACKNOWLEDGE, 0), whole))
             return false;
-        if (io::writeWhole(placeOf(file).c_str(), whole) != 0) {
+        if (io::writeWhole(io::inDraft(file).c_str(), whole) != 0) {
             transfer.refuse(errno == ENOSPC   ? tftp::DISK_FULL
                             : errno == ENOENT ? tftp::NOT_FOUND
                                               : tftp::DENIED,
@@ -150,7 +126,6 @@ struct Request {
             return false;
         }
         transfer.acknowledgeLast();
-        following.state = Arrival::whole;
         return true;
     }
 
@@ -248,7 +223,8 @@ void hear()
 
 u32 tftpdClient() { return client; }
 bool tftpdTakes(const std::string& file) { return admitted(file, true); }
-void tftpdFollow(std::function<void(const std::string&, Arrival)> follower) { server().follower = std::move(follower); }
+bool tftpdIsBusy() { return !server().clients.empty(); }
+void tftpdFollow(TftpdFollower follower) { server().follower = std::move(follower); }
 
 void tftpServerStart()
 {

@@ -33,9 +33,12 @@ u32 tftpdClient();
 // May clients write this file?
 bool tftpdTakes(const std::string& file);
 
-// Who hears of the files that clients write here, one at a time: when the transfer of one begins, and how it has ended.
-enum class Arrival { begun, whole, brokenOff };
-void tftpdFollow(std::function<void(const std::string& file, Arrival)> follower);
+// Is a file being transferred?
+bool tftpdIsBusy();
+
+// Who hears of each file that a client has tried to write here. One at a time; an empty one ends it.
+using TftpdFollower = std::function<void(const std::string& file, bool isTaken)>;
+void tftpdFollow(TftpdFollower follower);
 
 }  // namespace net
 

@@ -16,6 +16,7 @@
 #include "platform/io/file_set.h"
 #include "platform/io/listing.h"
 #include "platform/kernel/job.h"
+#include "platform/net/transfer.h"
 #include "tests/panel/running_panel.h"
 #include "tests/platform/io/forgetful_disk.h"
 #include "tests/setting.h"

@@ -163,12 +163,24 @@ void guardSticks()
     EXPECT_EQ(put("/bd/sw4420.002/driver"), -1) << "an installation would take it";
     EXPECT_EQ(put("/bd/SW4420.002/driver"), -1);
     EXPECT_EQ(put("/bd/clips/one"), 0);
-    EXPECT_EQ(put(FILE), -1) << "nobody saves the application";
+    EXPECT_EQ(put(FILE), 0) << "anybody may change an application";
+    EXPECT_EQ(get(), "new");
+    for (const bool isAfterPowerCut : {false, true}) {
+        on(1, [=] {
+            io::beginDirectory("/bd/appli/show");
+            isAfterPowerCut ? io::settleDrafts("/bd") : io::breakOffDirectory("/bd/appli/show");
+        });
+        EXPECT_EQ(put(FILE), -1) << "it belongs to what was broken off";
+        EXPECT_EQ(put("/bd/appli/other"), 0);
+        taskDelay(120 * sysClkRateGet());
+        EXPECT_EQ(put(FILE), 0);
+    }
+    fileWrite("/flash3/sent", "saved");
     on(1, [] { io::beginDirectory("/bd/appli/show"); });
     EXPECT_EQ(put(FILE), 0);
-    EXPECT_EQ(get(), "old");
+    EXPECT_EQ(get(), "new") << "while it is saved";
     on(1, [] { io::placeDirectory("/bd/appli/show"); });
-    EXPECT_EQ(get(), "new");
+    EXPECT_EQ(get(), "saved");
 }
 
 // The stream beside the caller, as the file transfer of the panel uses it.
