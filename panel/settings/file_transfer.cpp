@@ -198,8 +198,8 @@ void transferFile(CMessageTarget& panel, CVideoObjectMsg& msg, const Keyword&)
         return;
     const u32 server = data.take<u32>();
     const std::string local(data.takeText()), remote(data.takeText());
-    // Anybody on the network can ask, and the panel logs in with a password.
-    if (msg.sender != 0 && server != CIPAddress::GetInstance()->MyMFAddress())
+    // Anybody on the network can ask, and for FTP the panel logs in with a password.
+    if (mode >= FTP_GET && msg.sender != 0 && server != CIPAddress::GetInstance()->MyMFAddress())
         return;
     running = mode;
     Transfer transfer({panel, static_cast<Mode>(mode), server, local, remote});

@@ -98,24 +98,29 @@ TEST_F(FileTransfer, LogsInAtTheMainframeAloneWhenAskedFromOutside)
     const int end = runWithStick([&] {
         EXPECT_EQ(io::writeWhole("/bd/clip", text), OK);
         const u32 server = net::inet_addr(SERVER), stranger = net::inet_addr("10.1.2.8");
-        std::array<u8, 27> command;
-        Writer message(command);
-        message.put(u8{AC_SET_ABSOLUTE << 5 | (command.size() - 1)});
-        message.put(PANEL);
-        message.put(u8{CMpControlPanel::FileTransfer});
-        message.put(FTP_PUT);
-        message.put(server);
-        message.putText("/bd/clip");
-        ASSERT_TRUE(message.putText("/flash/x"));
-        for (const u32 mainframe : {stranger, server}) {
+        const auto isSent = [&](u8 mode, const char* remote, u32 mainframe) {
+            std::array<u8, 27> command;
+            Writer message(command);
+            message.put(u8{AC_SET_ABSOLUTE << 5 | (command.size() - 1)});
+            message.put(PANEL);
+            message.put(u8{CMpControlPanel::FileTransfer});
+            message.put(mode);
+            message.put(server);
+            message.putText("/bd/clip");
+            EXPECT_TRUE(message.putText(remote));
             CIPAddress::GetInstance()->SetMyMFAddress(mainframe);
             {
                 const ModelLock model;
                 CMsgDispatcher::GetInstance()->DispatchMsg(command, nullptr, stranger);
             }
             EXPECT_EQ(result(), NONE);
-            onServer([&] { EXPECT_EQ(contents("/flash/x") == text, mainframe == server); });
-        }
+            bool isThere = false;
+            onServer([&] { isThere = contents(remote) == text; });
+            return isThere;
+        };
+        EXPECT_FALSE(isSent(FTP_PUT, "/flash/x", stranger));
+        EXPECT_TRUE(isSent(FTP_PUT, "/flash/x", server));
+        EXPECT_TRUE(isSent(TFTP_PUT, "/apps/xy", stranger)) << "without a password";
     });
     EXPECT_EQ(end, 0);
 }
