@@ -239,8 +239,7 @@ void CRamRecCommon::checkGroups(CVideoObjectMsg& msg, const Keyword&)
     msg.returnValue = checkResult(msg, isSound);
 }
 
-// A short one is the end of the address.
-// The panel logs in there with a password, so it doesn't take the address from anybody.
+// A short one is the end of the address. The panel logs in there with a password, so the mainframe alone may tell it.
 void CRamRecCommon::setIpAddress(CVideoObjectMsg& msg, const Keyword&)
 {
     const std::span own(record<TRamRecCommonEnvironment>().ipAddress);
