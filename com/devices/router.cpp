@@ -5,6 +5,7 @@
 #include "com/messages/check_result.h"
 #include "com/settings/parser.h"
 #include "platform/io/io.h"
+#include "platform/kernel/shell.h"
 
 #include <algorithm>
 
@@ -304,3 +305,10 @@ bool CXBar::OnShowState()
     printProtocols();
     return true;
 }
+
+static void ShowTest()
+{
+    if (CXBar* const router = CDataBase::GetInstance()->GetEntry(CXBar::ADDRESS))
+        router->OnShowState();
+}
+SHELL_COMMAND(ShowTest);
