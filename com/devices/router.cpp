@@ -164,6 +164,19 @@ bool CExtAuxBus::OnShowState()
     return true;
 }
 
+static void ShowTestAux() {}  // there is no more to show, but service scripts call it
+SHELL_COMMAND(ShowTestAux);
+
+// Nothing is sent to the router.
+static void SendTestAux(int mode, char port, const char* name)
+{
+    if (mode == 1)
+        io::printf("\n port %x \n", port);
+    if (mode == 2)
+        io::printf("\n name %s \n", name);
+}
+SHELL_COMMAND(SendTestAux);
+
 // --- the names of its sources ------------------------------------------------------------------------------------
 
 const KeywordTable& CExtAuxBusName::keywords()
