@@ -248,8 +248,9 @@ void ServedKeyer::compare(bool mayHaveChosen)
     TDelegation same = moved;
     same.cd = me;
     const u8 keyersMe = worksOn(addressOf(KEYER, CKeyGroup::KEY_BUS)).cd;  // a key may stand for a keyer of another M/E
-    if (hasMenuPanel() && moved.cd <= CD_ME3 && moved.cd != keyersMe && moved.keyword != CKey::AutoCurPosH &&
-        CTrackballGroup::GetInstance()->GetDelegationFromCdCo(same) >= 0)
+    // A row may lead it to an M/E that the menu can't show.
+    if (hasMenuPanel() && moved.cd <= CD_ME3 && panelState().mayShow(MENU_PANEL, moved.cd) && moved.cd != keyersMe &&
+        moved.keyword != CKey::AutoCurPosH && CTrackballGroup::GetInstance()->GetDelegationFromCdCo(same) >= 0)
         expect("M/E of the positioner", MES[moved.cd], MES[me]);
 
     CYMWindowBase* const page = CYMenuHome::GetInstance()->GetWindow();
