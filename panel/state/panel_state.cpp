@@ -249,6 +249,13 @@ CControlpanelState::LastKeyer CControlpanelState::lastKeyer(u8 me, int row) cons
             KEYERS_OF_ME * me};
 }
 
+void CControlpanelState::leadPagesToKeyers()
+{
+    for (u8 me = CD_PP; hasMenuPanel() && me <= CD_HALF_ME; ++me)
+        if (const int last = lastKeyer(me, 0); last / KEYERS_OF_ME == me && last % KEYERS_OF_ME < KEYERS_INSIDE)
+            lastKeyer(me, MENU_PANEL).choose(last);
+}
+
 int CControlpanelState::firstKeyerOn(int level, u8 me) const
 {
     int found = -1;

@@ -263,6 +263,7 @@ TEST_P(AnyPanelTest, TakesOverWhatItHasKeysFor)
         other.gangModeLow = TAPE | CHANNEL;
         other.numPad[0].selected = STILLS;
         other.positionerDelegationLocked = 1;
+        other.keyDelegation[0][0] = 2;
         panel().RecallExtra({reinterpret_cast<const u8*>(&other), sizeof other}, CVideoObject::FROM_FILE);
         const bool hasMenu = hasMenuPanel();
         EXPECT_EQ(panelState().shownME(CControlpanelState::MENU_PANEL), hasMenu ? CD_ME2 : CD_PP);
@@ -270,6 +271,8 @@ TEST_P(AnyPanelTest, TakesOverWhatItHasKeysFor)
         EXPECT_EQ(panelState().IsGangMode(CMachineControlGroup::FIRST_CHANNEL), hasMenu);
         EXPECT_EQ(now.numPad[0].selected, hasMenu ? STILLS : 0);
         EXPECT_EQ(now.positionerDelegationLocked, hasMenu);
+        for (const int who : {0, hasMenu ? CControlpanelState::MENU_PANEL : 0})
+            EXPECT_EQ(panelState().keyerOf(CD_PP, who), 2) << "keys and pages work on one keyer";
     });
 }
 
