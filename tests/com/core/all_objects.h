@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "com/devices/router.h"
 #include "com/messages/video_object.h"
 #include "com/model/crossbar.h"
 #include "com/settings/application_settings.h"
@@ -64,7 +65,9 @@ inline bool mayNeedRepair(const CVideoObject& object, const CVideoObjectMsg& msg
 {
     const Keyword* const row = object.row(msg.kw);
     const bool isWhole = !msg.data.empty() && msg.data[0] == 0;
-    return row != nullptr && (row->rule.kind == Rule::parts ? isWhole : row->rule.keptHigh < row->rule.high);
+    const bool isRoutersPort = object.GetCmdDestObj() == CXBar::ADDRESS && msg.kw == CXBar::Port;
+    return row != nullptr &&
+           (row->rule.kind == Rule::parts ? isWhole : isRoutersPort || row->rule.keptHigh < row->rule.high);
 }
 
 // A message to an object, and what follows from it on the panel.
