@@ -65,7 +65,8 @@ inline bool mayNeedRepair(const CVideoObject& object, const CVideoObjectMsg& msg
 {
     const Keyword* const row = object.row(msg.kw);
     const bool isWhole = !msg.data.empty() && msg.data[0] == 0;
-    const bool isRoutersPort = object.GetCmdDestObj() == CXBar::ADDRESS && msg.kw == CXBar::Port;
+    const bool isRoutersPort =
+        object.GetCmdDestObj() == CXBar::ADDRESS && msg.kw == CXBar::Port && msg.argumentClass == AC_ANSWER;
     return row != nullptr &&
            (row->rule.kind == Rule::parts ? isWhole : isRoutersPort || row->rule.keptHigh < row->rule.high);
 }
