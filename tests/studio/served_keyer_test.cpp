@@ -211,13 +211,20 @@ void ServedKeyer::compare(bool mayHaveChosen)
         if (key >= MENU_KEYS && isLit(key))
             me = numberOf(frontPanel().name(Kind::key, key));
 
+    // Another keyer that is installed on the first key stands in there for a missing one, but not on the pages.
+    const auto isFirstByInstallation = [](TCmdDestObj keyer) {
+        const auto onFirstKey = panelState().GetKeyTarget(0, keyer.cd, 0);
+        return keyer.co != FIRST_KEYER && keyer == TCmdDestObj{onFirstKey.cd, onFirstKey.co};
+    };
+
     // Whoever works on a keyer of its own M/E, and not on one downstream.
     std::map<int, std::pair<std::string, TCmdDestObj>> served;
     const auto works = [&](const std::string& who, int row, int ownMe, TCmdDestObj keyer) {
         const int place = hasMenuPanel() ? ownMe : row;
-        if (ownMe != keyer.cd)
+        const bool isOwn = ownMe == keyer.cd && !isFirstByInstallation(keyer);
+        if (!isOwn)
             chosen[place] = 0;  // a key that stands for a keyer of another M/E takes its place
-        if (ownMe != keyer.cd || !Range(FIRST_KEYER, LAST_KEYER).has(keyer.co))
+        if (!isOwn || !Range(FIRST_KEYER, LAST_KEYER).has(keyer.co))
             return;
         const auto& [other, its] = served.try_emplace(place, who, keyer).first->second;
         expect(who + " beside " + other, name(keyer), name(its));
