@@ -8,6 +8,7 @@
 
 #include "panel/areas/on_air.h"
 #include "tests/panel/random_hands.h"
+#include "tests/ticks.h"
 
 namespace {
 
@@ -20,6 +21,7 @@ protected:
 private:
     void upset(peer::Mainframe& mainframe);
     void comeBack(peer::Mainframe& mainframe);
+    void catchUp(peer::Mainframe& mainframe);
 
     bool isAway = false;
 };
@@ -33,6 +35,17 @@ void RandomOperator::comeBack(peer::Mainframe& mainframe)
     mainframe.plug(true);
     if (std::exchange(isAway, false))
         mainframe.restart();
+}
+
+// A slow mainframe may have much left to do, also what begins something.
+void RandomOperator::catchUp(peer::Mainframe& mainframe)
+{
+    calm(mainframe);
+    EXPECT_TRUE(waitFor(MINUTE, [&] {
+        mainframe.takeCommands();
+        taskDelay(SECOND / 4);
+        return mainframe.takeCommands().empty();
+    })) << "commands come without end";
 }
 
 void RandomOperator::upset(peer::Mainframe& mainframe)
@@ -75,6 +88,7 @@ void RandomOperator::operate(peer::Mainframe& mainframe, int touches)
             continue;
         SCOPED_TRACE("after " + std::to_string(i + 1) + " touches");
         comeBack(mainframe);
+        catchUp(mainframe);
         expectTrue(mainframe);
         mainframe.takeCommands();
     }
