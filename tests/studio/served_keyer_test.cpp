@@ -211,17 +211,21 @@ void ServedKeyer::compare(bool mayHaveChosen)
         if (key >= MENU_KEYS && isLit(key))
             me = numberOf(frontPanel().name(Kind::key, key));
 
+    const auto chosenAt = [&](int place) {
+        return TCmdDestObj{static_cast<u8>(chosen[place] >> 8), static_cast<u8>(chosen[place])};
+    };
     // Another keyer that is installed on the first key stands in there for a missing one, but not on the pages.
-    const auto isFirstByInstallation = [](TCmdDestObj keyer) {
+    const auto standsInOnFirstKey = [&](int place, TCmdDestObj keyer) {
         const auto onFirstKey = panelState().GetKeyTarget(0, keyer.cd, 0);
-        return keyer.co != FIRST_KEYER && keyer == TCmdDestObj{onFirstKey.cd, onFirstKey.co};
+        return !isKeyerInUse(chosenAt(place)) && keyer.co != FIRST_KEYER &&
+               keyer == TCmdDestObj{onFirstKey.cd, onFirstKey.co};
     };
 
     // Whoever works on a keyer of its own M/E, and not on one downstream.
     std::map<int, std::pair<std::string, TCmdDestObj>> served;
     const auto works = [&](const std::string& who, int row, int ownMe, TCmdDestObj keyer) {
         const int place = hasMenuPanel() ? ownMe : row;
-        const bool isOwn = ownMe == keyer.cd && !isFirstByInstallation(keyer);
+        const bool isOwn = ownMe == keyer.cd && !standsInOnFirstKey(place, keyer);
         if (!isOwn)
             chosen[place] = 0;  // a key that stands for a keyer of another M/E takes its place
         if (!isOwn || !Range(FIRST_KEYER, LAST_KEYER).has(keyer.co))
@@ -256,8 +260,9 @@ void ServedKeyer::compare(bool mayHaveChosen)
     same.cd = me;
     const u8 keyersMe = worksOn(addressOf(KEYER, CKeyGroup::KEY_BUS)).cd;  // a key may stand for a keyer of another M/E
     // A row may lead it to an M/E that the menu can't show.
-    if (hasMenuPanel() && moved.cd <= CD_ME3 && panelState().mayShow(MENU_PANEL, moved.cd) && moved.cd != keyersMe &&
-        moved.keyword != CKey::AutoCurPosH && CTrackballGroup::GetInstance()->GetDelegationFromCdCo(same) >= 0)
+    if (hasMenuPanel() && moved.cd <= CD_ME3 && panelState().IsMEDelEnabled(MENU_PANEL, moved.cd) &&
+        moved.cd != keyersMe && moved.keyword != CKey::AutoCurPosH &&
+        CTrackballGroup::GetInstance()->GetDelegationFromCdCo(same) >= 0)
         expect("M/E of the positioner", MES[moved.cd], MES[me]);
 
     CYMWindowBase* const page = CYMenuHome::GetInstance()->GetWindow();
@@ -271,7 +276,7 @@ void ServedKeyer::compare(bool mayHaveChosen)
     for (const auto& [place, one] : served) {
         const auto& [who, keyer] = one;
         int& known = chosen[place];
-        const TCmdDestObj before{static_cast<u8>(known >> 8), static_cast<u8>(known)};
+        const TCmdDestObj before = chosenAt(place);
         const bool isThere = before.cd == keyer.cd && isKeyerInUse(before);
         if (mayHaveChosen)  // nobody can tell whether he has chosen what stands in for another one
             known = isThere || keyer.co != FIRST_KEYER ? keyer.cd << 8 | keyer.co : 0;
