@@ -11,7 +11,6 @@
 #include "platform/io/space.h"
 
 #include <cstring>
-#include <map>
 #include <strings.h>
 
 namespace io {
@@ -51,13 +50,6 @@ int settleReplaced(const std::string& directory)
         return -1;
     removeTree(draft);
     return 0;
-}
-
-// When the drafts of directories were broken off.
-std::map<std::string, s64>& brokenOff()
-{
-    static std::map<std::string, s64> directories;
-    return directories;
 }
 
 // Moves the files of a whole set into the directory that it stands in. One that can't replace what is there is lost.
@@ -160,8 +152,8 @@ std::string inDraft(const std::string& file)
         const std::string directory = file.substr(0, end), draft = draftOf(directory);
         if (isDirectory(draft))
             return draft + file.substr(end);
-        const auto broken = brokenOff().find(directory);
-        if (broken != brokenOff().end() && ticksSince(broken->second) < PATIENCE_SECONDS * sysClkRateGet())
+        const auto broken = board().brokenOff.find(directory);
+        if (broken != board().brokenOff.end() && ticksSince(broken->second) < PATIENCE_SECONDS * sysClkRateGet())
             return {};
     }
     return file;
@@ -170,7 +162,7 @@ std::string inDraft(const std::string& file)
 void breakOffDirectory(const std::string& directory)
 {
     removeTree(draftOf(directory));
-    brokenOff()[directory] = ticksUp();
+    board().brokenOff[directory] = ticksUp();
 }
 
 int beginDirectory(const std::string& directory)
@@ -181,7 +173,7 @@ int beginDirectory(const std::string& directory)
     if (settleReplaced(directory) != 0)
         return -1;
     removeTree(draft);
-    brokenOff().erase(directory);
+    board().brokenOff.erase(directory);
     return exists(draft) ? fail(EEXIST) : outcome(io::mkdir(draft.c_str()));
 }
 

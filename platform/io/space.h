@@ -26,6 +26,7 @@ struct Board {
     std::array<int, 3> standard{0, 1, 2};              // 0 to 2 mean the console
     std::map<int, std::array<int, 3>> standardOfTask;  // -1: the global one
     std::vector<int> logOutputs;
+    std::map<std::string, s64> brokenOff;  // directories, and when their drafts were
 
     Entry* find(std::string_view name);
     // -1 (EEXIST) when the name is taken.
