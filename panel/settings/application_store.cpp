@@ -430,7 +430,7 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const 
         isStored = carryOut(commands, CAppControl::StoreAppliReady, makesSense, haveAllEnded) &&
                    (haveAllEnded() || hasAllCome(draft)) && keepOtherParts(before, draft) && isWhole(draft) &&
                    io::placeDirectory(path) == OK;
-        SetApplicationDir({}, false);
+        SetApplicationDir(isStored ? path : before, false);  // a panel that is switched on later loads from there
     }
     if (isStored)
         current = name;

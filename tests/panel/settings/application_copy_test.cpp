@@ -157,7 +157,6 @@ TEST_F(ApplicationCopy, IsKeptByThePanelItself)
         EXPECT_EQ(store.storedApplications(), Reports{"show"});
         settings().logoOnAir = 0;
         CMaKEMemo::GetInstance()->Delete(3);
-        SetApplicationDir("/flash3/appli/show");
         EXPECT_EQ(copyApplication(TAppLoad::LOAD, "/flash3/appli/show", ADDRESS, 2)[4], "IP3: loading done.");
         EXPECT_NE(CMaKEMemo::GetInstance()->GetMacroSize(3), 0);
         EXPECT_EQ(settings().logoOnAir, 2);
