@@ -150,8 +150,8 @@ bool CExtAuxBus::OnShowState()
                static_cast<int>(type.size()), type.data(), e.port);
     printOptions(0, e.options, e.optionsVersion);
     for (int bus = 0; bus < ROUTER_BUSES; ++bus)
-        io::printf("\n%2d.ExtAuxBus = %#x, Level = %#x", bus + 1, e.output[bus], e.level[bus]);
-    io::printf("\nNumber of outputs = %d, Number of levels = %d\n", counts.outputs, counts.levels);
+        io::printf("\n%2d.ExtAuxBus = %#x, Level = = %#x", bus + 1, e.output[bus], e.level[bus]);
+    io::printf(" \n\nNumber of outputs = %d, Number of levels = %d\n", counts.outputs, counts.levels);
     for (int bus = 0; const TExtAuxBusApplication& own : names) {
         io::printf("\n bus %d", ++bus);
         printNames(own);
@@ -159,7 +159,7 @@ bool CExtAuxBus::OnShowState()
     io::printf("\n ExtAuxBusAudio = 1: %x, 2: %x enable %x\n", counts.audioBuses[0], counts.audioBuses[1],
                counts.isAudioOn);
     printNames(audioNames);
-    io::printf("\n");
+    io::printf("\n\n");
     printProtocols();
     return true;
 }
