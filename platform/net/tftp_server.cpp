@@ -62,11 +62,12 @@ bool isSoftware(const std::string& file)
 }
 
 // A name without a directory means an object. As a file it would lie in the current directory, among the software that
-// runs.
+// runs. And what looks like an unfinished set of files would be moved beside the stick's software at the next start.
 bool admitted(const std::string& file, bool writing)
 {
     return io::pathOk(file) && (file.starts_with('/') || io::hostPath(file.c_str()).empty()) &&
-           !(writing && isSoftware(file)) && std::ranges::any_of(server().admitted, [&](const Admission& each) {
+           !(writing && (isSoftware(file) || io::isUnfinished(file))) &&
+           std::ranges::any_of(server().admitted, [&](const Admission& each) {
                return file.starts_with(each.prefix) && (each.writing || !writing);
            });
 }

@@ -156,12 +156,14 @@ void guardSticks()
     };
     on(1, [] {
         diskAdd("/bd");
-        for (const char* folder : {"/bd/sw4420.002", "/bd/clips", "/bd/appli", "/bd/appli/show"})
+        for (const char* folder : {"/bd/sw4420.002", "/bd/set.~whole", "/bd/set.~whole/sw4420.003", "/bd/clips",
+                                   "/bd/appli", "/bd/appli/show"})
             io::mkdir(folder);
         fileWrite(FILE, "old");
     });
     EXPECT_EQ(put("/bd/sw4420.002/driver"), -1) << "an installation would take it";
     EXPECT_EQ(put("/bd/SW4420.002/driver"), -1);
+    EXPECT_EQ(put("/bd/set.~whole/sw4420.003/driver"), -1) << "the next start would move it there";
     EXPECT_EQ(put("/bd/clips/one"), 0);
     EXPECT_EQ(put(FILE), 0) << "anybody may change an application";
     EXPECT_EQ(get(), "new");
