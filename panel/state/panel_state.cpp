@@ -226,6 +226,13 @@ static bool isInUse(int keyer)
     return isKeyerInUse({static_cast<u8>(keyer / KEYERS_OF_ME), static_cast<u8>(FIRST_KEYER + keyer % KEYERS_OF_ME)});
 }
 
+// The pages know only the keyers inside.
+static bool isOwn(int keyer, u8 me, int row)
+{
+    return keyer / KEYERS_OF_ME == me &&
+           (row != CControlpanelState::MENU_PANEL || keyer % KEYERS_OF_ME < KEYERS_INSIDE);
+}
+
 // What was chosen last, counted from the keyer that it is before any choice.
 class CControlpanelState::LastKeyer {
 public:
@@ -252,7 +259,7 @@ CControlpanelState::LastKeyer CControlpanelState::lastKeyer(u8 me, int row) cons
 void CControlpanelState::leadPagesToKeyers()
 {
     for (u8 me = CD_PP; hasMenuPanel() && me <= CD_HALF_ME; ++me)
-        if (const int last = lastKeyer(me, 0); last / KEYERS_OF_ME == me && last % KEYERS_OF_ME < KEYERS_INSIDE)
+        if (const int last = lastKeyer(me, 0); isOwn(last, me, MENU_PANEL))
             lastKeyer(me, MENU_PANEL).choose(last);
 }
 
@@ -276,8 +283,7 @@ int CControlpanelState::levelOf(int keyer, u8 me, int first) const
 // The first row's keys may also stand for keyers of another M/E.
 bool CControlpanelState::canWorkOn(int keyer, u8 me, int row) const
 {
-    const bool isOwn = keyer / KEYERS_OF_ME == me && (row != MENU_PANEL || keyer % KEYERS_OF_ME < KEYERS_INSIDE);
-    return isInUse(keyer) && (isOwn || (row == 0 && levelOf(keyer, me, 0) >= 0));
+    return isInUse(keyer) && (isOwn(keyer, me, row) || (row == 0 && levelOf(keyer, me, 0) >= 0));
 }
 
 int CControlpanelState::keyerOf(u8 me, int row) const
