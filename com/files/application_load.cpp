@@ -16,6 +16,7 @@
 #include "platform/net/transfer.h"
 
 static constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS;
+static constexpr char OWN_FILES[] = "/appli/current/";
 
 static const KeywordTable noKeywords(records<>(), {}, 0);
 
@@ -52,7 +53,9 @@ void CAppLoad::LoaderTask()
         semTake(semMAppModify, WAIT_FOREVER);
         progress = 1;
         const bool isStore = job.mode == TAppLoad::STORE;
+        traceFrom(2, "\n\n %s PANEL APPLICATION!\n", isStore ? "STORE" : "LOAD");
         const bool isGood = isStore ? store() : load();
+        traceFrom(2, "Application %s finished %s!\n", isStore ? "save" : "load", isGood ? "successful" : "with error");
         const char* const failure = isStore ? "Application save failed!" : "Application load failed!";
         report(isStore ? CAppControl::StoreAppliReady : CAppControl::LoadAppliReady, isGood ? "" : failure);
         loads += !isStore;
@@ -73,9 +76,14 @@ std::string CAppLoad::unitPath(bool isArchive) const
 
 static bool isUnit(int number) { return number >= 1 && number <= 999; }
 
+static const CAppSettings* settingsOf(u8 application)
+{
+    return CDataBase::GetInstance()->GetEntry({CD_APPLICATION, application});
+}
+
 static bool isRunning(u8 application)
 {
-    const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry({CD_APPLICATION, application});
+    const CAppSettings* const settings = settingsOf(application);
     return settings != nullptr && settings->IsRunning();
 }
 
@@ -88,19 +96,24 @@ bool CAppLoad::store()
 }
 
 // A file has two attempts, but one when the panel that keeps the application has gone.
-bool CAppLoad::mayTry(int attempt) const
+template <class Copy>
+bool CAppLoad::copyFile(const char* title, const std::string& remote, Copy copy)
 {
-    return attempt == 0 || (attempt == 1 && !hasKeeperGone(job.storageLocation, dotted(job.server).c_str()));
+    for (int attempts = 2; attempts > 0; --attempts) {
+        reportProgress(title);
+        if (copy() == OK)
+            return true;
+        traceFrom(1, "\ttftpCopy of file loc$'%s%s' -> rem$'%s' failed!\n", OWN_FILES, title, remote.c_str());
+        if (attempts > 1 && hasKeeperGone(job.storageLocation, dotted(job.server).c_str()))
+            break;
+    }
+    return false;
 }
 
 bool CAppLoad::storeArchive(std::string_view type, const char* title)
 {
-    for (int attempt = 0; mayTry(attempt); ++attempt) {
-        reportProgress(title);
-        if (saveArchive(type, unitPath(true), dotted(job.server).c_str()) == OK)
-            return true;
-    }
-    return false;
+    const std::string path = unitPath(true);
+    return copyFile(title, path, [&] { return saveArchive(type, path, dotted(job.server).c_str()); });
 }
 
 // An application may have been stored without the panel's state.
@@ -120,18 +133,21 @@ bool CAppLoad::load()
 // Into the object of the same name.
 bool CAppLoad::fetch(const std::string& directory, const char* title)
 {
-    const std::string remote = unitPath(false) + directory + title, local = std::string("/appli/current/") + title;
+    const std::string remote = unitPath(false) + directory + title, local = OWN_FILES + std::string(title);
+    const std::string server = dotted(job.server);
     io::Descriptor file(io::open(local.c_str(), O_WRONLY));
     if (file < 0) {
         SYSTEM_ERROR("open file failed!");
         CErrorBox::GetInstance()->WriteToLogFile("\tlocFileName = '%s'\n", local.c_str());
         return false;
     }
-    for (int attempt = 0; mayTry(attempt); ++attempt) {
-        reportProgress(title);
-        if (tftpCopy(dotted(job.server).c_str(), 0, remote.c_str(), "get", "binary", file) == OK)
-            return file.close() == OK;
-    }
+    const auto get = [&] {
+        traceFrom(2, "\n\n\tRemote IP  :'%s'\n\tlocal file :'%s'\n\tremote file:'%s'\n", server.c_str(), local.c_str(),
+                  remote.c_str());
+        return tftpCopy(server.c_str(), 0, remote.c_str(), "get", "binary", file);
+    };
+    if (copyFile(title, remote, get))
+        return file.close() == OK;
     io::ioctl(file, FIODISCARD);
     return !directory.empty();
 }
@@ -139,19 +155,18 @@ bool CAppLoad::fetch(const std::string& directory, const char* title)
 template <class Copy>
 bool CAppLoad::copyFilesOfObjects(Copy copy)
 {
-    const std::string server = dotted(job.server);
+    const std::string server = dotted(job.server), path = unitPath(true);
+    traceFrom(2, "tftpCopy of video object files to '%s' !\n", path.c_str());
     bool isGood = true;
     CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
         if (!isGood && hasKeeperGone(job.storageLocation, server.c_str()))
             return;
         if (const auto title = object.GetApplicationFilesTitle(job.application); !title.empty())
             reportProgress(title);
-        const std::string path = unitPath(true);
         if ((object.*copy)(job.application, server.c_str(), path.c_str()) == OK)
             return;
         isGood = false;
-        if (GetDebugLevel() != 0)
-            DebugPrint("tftpCopy for video object '%s' failed!\n", object.GetName());
+        traceFrom(1, "tftpCopy for video object '%s' failed!\n", object.GetName());
     });
     return isGood;
 }
@@ -186,11 +201,14 @@ void CAppLoad::report(u8 kw, std::string_view text, std::span<const u8> counter)
 
 bool CAppLoad::OnShowState()
 {
-    constexpr char RULE[] = "-------------------------------------------------------------------\n";
-    io::printf("\n%s\n\nMODULE: APPLOAD CD=0x%x  CO=0x%x\n\nAPP_NAME        = %s\nSTOR_LOC        = %s\n", RULE,
-               address.cd, address.co, job.name.c_str(), job.storageLocation.c_str());
-    io::printf("SERVER_SP       = 0x%08x\tREPORT_SP = 0x%08x\nAPPLICATION_NO. = 0x%02x\nMODE            = 0x%02x "
-               "(0=load; 1=store)\n\nSTATUS          =  %s\n%s",
-               job.server, job.report, job.application, job.mode, isActive ? "ACTIVE" : "INACTIVE", RULE);
+    constexpr char RULE[] = "-------------------------------------------------------------------";
+    io::printf("\n%s\n\nMODULE: APPLOAD CD=0x%x  CO=0x%x  ptAppLoad=0x%p\n", RULE, address.cd, address.co,
+               static_cast<const void*>(&job));
+    io::printf("\nAPP_NAME        = %s\nSTOR_LOC        = %s\n", job.name.c_str(), job.storageLocation.c_str());
+    io::printf("SERVER_SP       = 0x%08x\tREPORT_SP = 0x%08x\nAPPLICATION_NO. = 0x%02x\t pAppStngs = 0x%p\n",
+               job.server, job.report, job.application, static_cast<const void*>(settingsOf(job.application)));
+    io::printf("MODE            = 0x%02x (0=load; 1=store)\n"
+               "LOAD_MODE       = 0x00 (1=load new; 2 = ~immediate; 3 = break)\n\nSTATUS          =  %s\n%s\n",
+               job.mode, isActive ? "ACTIVE" : "INACTIVE", RULE);
     return true;
 }

@@ -39,9 +39,10 @@ public:
 private:
     bool store();
     bool load();
-    bool mayTry(int attempt) const;
+    template <class Copy>
+    bool copyFile(const char* title, const std::string& remote, Copy copy);
     bool storeArchive(std::string_view type, const char* title);
-    bool fetch(const std::string& remote, const char* title);
+    bool fetch(const std::string& directory, const char* title);
     template <class Copy>
     bool copyFilesOfObjects(Copy copy);
     std::string unitPath(bool isArchive) const;
