@@ -149,17 +149,17 @@ void CApplicationCPFileDriver::OnEntryInt(const TextLine& line, int number, int 
 
 void CApplicationCPFileDriver::driveOwn()
 {
-    const auto give = [](CVideoObject* object, auto& record) {
-        if (asserted(object != nullptr, "object != NULL"))
+    const auto give = [](CVideoObject* object, auto& record, const char* condition) {
+        if (asserted(object != nullptr, condition))
             object->takeSettings(bytesOf(record));
     };
-    give(assignmentOwner(), assignment);
+    give(assignmentOwner(), assignment, "pcAssign != NULL");
     for (int i = 0; i < CONTACTS; ++i) {
         constexpr u8 LONG_FORM = 31;  // of a message, which has no room there
         if ((inputs[i].command[0] & LONG_FORM) == LONG_FORM)
             std::ranges::fill(inputs[i].command, u8{0});
-        give(contact(CD_GPI, i), inputs[i]);
-        give(contact(CD_GPO, i), outputs[i]);
+        give(contact(CD_GPI, i), inputs[i], "pcGpi != NULL");
+        give(contact(CD_GPO, i), outputs[i], "pcGpo != NULL");
     }
 }
 
