@@ -11,11 +11,12 @@
 
 // --- any M/E ---------------------------------------------------------------------------------------------------------
 
-bool enterFadeDuration(u8 me)
+// No satellite panel has a second-DSK key, and that of this panel is nothing to its keys.
+bool enterFadeDuration(u8 me, const Touch& touch)
 {
     constexpr unsigned SECOND_DSK = electronics::addressOf(electronics::DSK, CDskTransiGroup::SHIFT);
-    CExtraGroup* const asking =
-        panelRouter().IsButtonPressed(SECOND_DSK) ? CExtraGroup::GetInstance(0) : CExtraGroup::thatAsks();
+    const bool isSecondHeld = !touch.isSatellite && panelRouter().IsButtonPressed(SECOND_DSK);
+    CExtraGroup* const asking = isSecondHeld ? CExtraGroup::GetInstance(0) : CExtraGroup::thatAsks();
     return CExtraGroup::answer(CExtraGroup::durationOf(me, VC_FTB), asking);
 }
 
@@ -47,7 +48,7 @@ int CFTBGroup::programmed(int key) const
 }
 
 static u8 meOf(const Place& place) { return static_cast<u8>(place.argument + place.index); }  // argument: the first one
-static Press askForDuration(const Touch& touch) { return enterFadeDuration(meOf(touch)) ? isTaken : goesOn; }
+static Press askForDuration(const Touch& touch) { return enterFadeDuration(meOf(touch), touch) ? isTaken : goesOn; }
 static Command cut(const Place& place) { return toBlack(meOf(place), cutsToBlack); }
 static Command fade(const Place& place) { return toBlack(meOf(place), fadesToBlack); }
 static Lamp isCut(const Place& place) { return blackLamp(meOf(place), cutsToBlack); }

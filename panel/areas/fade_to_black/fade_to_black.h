@@ -30,7 +30,7 @@ public:
 };
 
 // While a duration key is held, a key that fades opens the entry of its duration instead.
-bool enterFadeDuration(u8 me);
+bool enterFadeDuration(u8 me, const Touch& touch);
 
 enum FadeKey : bool { cutsToBlack, fadesToBlack };
 Command toBlack(u8 me, FadeKey how);

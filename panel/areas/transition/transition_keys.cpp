@@ -394,7 +394,7 @@ u8 fadingMe(const Section& section, int function)
 
 Press enterBlackDuration(Section& section, const Touch& touch)
 {
-    return enterFadeDuration(fadingMe(section, touch.function)) ? isTaken : goesOn;
+    return enterFadeDuration(fadingMe(section, touch.function), touch) ? isTaken : goesOn;
 }
 Command fadeToBlack(const Section& section, const Place& place)
 {

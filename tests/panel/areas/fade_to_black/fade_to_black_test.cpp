@@ -3,6 +3,7 @@
 #include "com/core/database.h"
 #include "com/memory/memory.h"
 #include "com/model/transition.h"
+#include "panel/hardware/router.h"
 #include "panel/state/panel_state.h"
 #include "tests/panel/story.h"
 
@@ -40,9 +41,13 @@ TEST_P(FadeToBlack, IsCutOrFaded)
         EXPECT_FALSE(isLit(LEFT) || isLit(RIGHT));
         hold(SECOND_DSK);
         press(RIGHT);
-        release(SECOND_DSK);
         EXPECT_EQ(mainframe.takeCommands(), "") << "it asks for the duration";
         EXPECT_EQ(panelState().chosen.transDuration[0], 9);
+        constexpr TDelegation PP{CD_PP, CTransi::INSTANCE};
+        for (const bool isPressed : {true, false})
+            panelRouter().EvaluateButton(RIGHT, isPressed, &PP);
+        release(SECOND_DSK);
+        EXPECT_EQ(mainframe.takeCommands(), "event PP_TRANSI 5: 07\n") << "a satellite panel asks for none";
         press(LEFT);
         press(RIGHT);
         EXPECT_EQ(mainframe.takeCommands(), "event PP_TRANSI 6: 07\nevent PP_TRANSI 5: 07\n");
