@@ -33,6 +33,7 @@ const KeywordTable& CRamRecCommon::keywords()
         {ClipInfos,             clips},
         {ClipInfo,              clips},
         {ClipDelete,            AT(V, deleteClip),       number,               0, {silent}},
+        {PixFrames,             {.manner = unmarked, .actuate = call<&CRamRecCommon::tracePixFrames>}},
         {PixTransferChannel,    AT(T, pixTransferChannel), range(0, 5, wraps), 0, {stays}},
         {OutputCrossbar,        AT(T, outputCrossbar),   range(0, 255),        0, {.manner = stays, .actuate = call<&CRamRecCommon::setCrossbar>}},
         {ArchitectureGroup,     {.actuate = call<&CRamRecCommon::setGroups>, .check = call<&CRamRecCommon::checkGroups>,
@@ -63,6 +64,7 @@ CRamRecCommon::CRamRecCommon() : CVideoObject(keywords())
     bind(State::own, {reinterpret_cast<u8*>(&live), sizeof live});
     for (V::TVirtualStill& still : live.virtualStills)
         still = {V::NONE, V::NONE};
+    live.writeId = 0xFF;
 }
 
 // --- clips and stills of the SD mainframe ----------------------------------------------------------------------------
@@ -193,6 +195,14 @@ void CRamRecCommon::setImages(CVideoObjectMsg& msg, const Keyword& row)
         return msg.refuse();
 }
 
+// How far a transfer is.
+void CRamRecCommon::tracePixFrames(CVideoObjectMsg& msg, const Keyword&)
+{
+    Reader data(msg.data);
+    const u32 frames = data.take<u32>(), current = data.take<u32>();
+    traceFrom(1, "KwPixFrames() : nFrames=%d currFrame=%d\n", static_cast<int>(frames), static_cast<int>(current));
+}
+
 // --- how it is set up ------------------------------------------------------------------------------------------------
 
 // One output and its source, or all of them.
@@ -262,15 +272,17 @@ int CRamRecCommon::RecallExtra(std::span<const u8> stored, unsigned modifiers)
 
 // --- for the shell -----------------------------------------------------------------------------------------------
 
-static void print(const char* kind, int number, const TImage& image, int length)
+// A still has no length.
+static void print(const char* kind, int number, const TImage& image, const Stored<u16>* length)
 {
-    const std::string_view name = terminatedIn(image.name), remark = terminatedIn(image.remark);
+    const std::string_view name = terminatedIn(image.name);
     const auto& d = image.date;
-    io::printf(
-        "%s %03i: name %.*s, date %i %i %i %i %i %i, version %x length %x mode %x loop %x options %x\nremark %.*s\n",
-        kind, number, static_cast<int>(name.size()), name.data(), d[0], d[1], d[2] | d[3] << 8, d[4], d[5], d[6],
-        image.version, static_cast<unsigned>(length), image.mode + 0, image.loop + 0, image.options,
-        static_cast<int>(remark.size()), remark.data());
+    io::printf("%s %03i pointer %p: name %.*s, date %i %i %i %i %i %i, version %x ", kind, number,
+               static_cast<const void*>(&image), static_cast<int>(name.size()), name.data(), d[0], d[1],
+               d[2] | d[3] << 8, d[4], d[5], d[6], image.version);
+    if (length != nullptr)
+        io::printf("length %x ", *length + 0u);
+    io::printf("mode %x loop %x options %x\nremark\n", image.mode + 0, image.loop + 0, image.options);
 }
 
 bool CRamRecCommon::OnShowState()
@@ -300,16 +312,17 @@ bool CRamRecCommon::OnShowState()
     const auto& ip = record<TRamRecCommonEnvironment>().ipAddress;
     io::printf("IPAddr=%d,%d,%d,%d\n\n\n meta Daten\n", ip[0], ip[1], ip[2], ip[3]);
     for (int i = 0; i < V::CLIPS; ++i)
-        if (live.clips[i].name[0] != 0)
-            print("clip", i, live.clips[i], live.clipLengths[i]);
+        print("clip", i, live.clips[i], &live.clipLengths[i]);
     for (int i = 0; i < V::STILLS; ++i)
-        if (live.stills[i].image.name[0] != 0)
-            print("still", i, live.stills[i].image, 0);
+        print("still", i, live.stills[i].image, nullptr);
+    constexpr char LINE[] = "\n###############################################\n";
+    io::printf("%sgesehen von der virtuellen Tabelle\n", LINE);
     for (int i = 0; i < V::STILLS; ++i)
         if (const auto& [still, key] = live.virtualStills[i]; still < V::STILLS)
-            io::printf("Virtual Idx = %#x Name = %s\n     HW Idx = %#x, HwRelation = %#x  isKey = %#x\n",
+            io::printf("Virtual Idx = %#x Name = %s \n     HW Idx = %#x, HwRelation = %#x  isKey = %#x\n",
                        static_cast<unsigned>(i), text(live.stills[still].image.name).c_str(), still + 0u, key + 0u,
                        live.stills[still].isKey);
+    io::printf("%s", LINE);
     clipList.OnShowState();
     io::printf("**************************\n");
     return true;

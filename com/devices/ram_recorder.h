@@ -86,6 +86,7 @@ private:
     void setWrittenClip(CVideoObjectMsg& msg, const Keyword&);
     void takeStills(CVideoObjectMsg& msg, const Keyword& row);
     void takeClips(CVideoObjectMsg& msg, const Keyword& row);
+    void tracePixFrames(CVideoObjectMsg& msg, const Keyword&);
     void setCrossbar(CVideoObjectMsg& msg, const Keyword&);
     void setGroups(CVideoObjectMsg& msg, const Keyword&);
     void checkGroups(CVideoObjectMsg& msg, const Keyword&);
