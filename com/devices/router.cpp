@@ -27,7 +27,7 @@ const KeywordTable& CExtAuxBus::keywords()
         {OutputCount,  {.actuate = call<&CExtAuxBus::setCount>, .at = AT(TCounts, outputs)}},
         {LevelCount,   {.actuate = call<&CExtAuxBus::setCount>, .at = AT(TCounts, levels)}},
         {AuxAudio,     {.manner = unmarked, .actuate = call<&CExtAuxBus::takeAudioNames>}},
-        {AudioEnable,  AT(TCounts, isAudioOn),   onOff,         0, {unmarked}},
+        {AudioEnable,  AT(TCounts, isAudioOn),   onOff,         0, {.manner = unmarked, .actuate = call<&CExtAuxBus::enableAudio>}},
         {AuxNameBlock, {.manner = unmarked, .actuate = call<&CExtAuxBus::takeNameBlock>}},
         {OptionList,   protocolOptions},
         {SetOption,    AT(E, options),           anyBits,       0, {unmarked}},
@@ -103,6 +103,15 @@ void CExtAuxBus::takeAudioNames(CVideoObjectMsg& msg, const Keyword&)
         return;
     std::ranges::copy(buses, counts.audioBuses);
     copyNames(data, audioNames.names);
+}
+
+// Only 1 switches it on.
+void CExtAuxBus::enableAudio(CVideoObjectMsg& msg, const Keyword&)
+{
+    u8 flag = 0;
+    if (!msg.hasValue() || !Reader(msg.data).take(flag))
+        return msg.refuse();
+    counts.isAudioOn = flag == 1;
 }
 
 // The same names for several buses, a bit for each. A router without levels has them on all buses.

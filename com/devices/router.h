@@ -56,6 +56,7 @@ private:
     void setCount(CVideoObjectMsg& msg, const Keyword& row);
     void takeNames(CVideoObjectMsg& msg, const Keyword&);
     void takeAudioNames(CVideoObjectMsg& msg, const Keyword&);
+    void enableAudio(CVideoObjectMsg& msg, const Keyword&);
     void takeNameBlock(CVideoObjectMsg& msg, const Keyword&);
 
     TCounts counts{.outputs = 255, .levels = 0, .isAudioOn = 0, .audioBuses = {}};

@@ -91,6 +91,8 @@ TEST_F(OutsideTest, TakeWhatDevicesCan)
                  {ROUTER, CExtAuxBus::OutputCount, SET, {40}, CExtAuxBus::OutputCount, 40},
                  {ROUTER, CExtAuxBus::Output, SET, {2, 50}, CExtAuxBus::Output, 40, 2},
                  {ROUTER, CExtAuxBus::Output, SET, {15, 3}, CExtAuxBus::Output, 40, 2},
+                 {ROUTER, CExtAuxBus::AudioEnable, SET, {1}, CExtAuxBus::AudioEnable, 1},
+                 {ROUTER, CExtAuxBus::AudioEnable, SET, {2}, CExtAuxBus::AudioEnable, 0},
                  {{CD_AUX_BUS, 0x92}, CExtAuxBusCom::SetRouter, SET, {200}, CExtAuxBusCom::SetRouter, 96},
                  {{CD_XBAR, 1}, CXBar::Port, SET, {9}, CXBar::Port, 2},
                  {{CD_XBAR, 1}, CXBar::Port, AC_ANSWER, {9}, CXBar::Port, 9},
