@@ -59,6 +59,7 @@ void CExtAuxBus::setWithin(CVideoObjectMsg& msg, const Keyword& row)
     Keyword limited = row;
     limited.rule = range(0, static_cast<Number>(limits(row, bus).high));
     apply(limited, msg, data, bus);
+    traceFrom(1, "CExtAuxBus::KwAuxAudio Before SendAllName\r");  // that is its text for outputs too
 }
 
 // The buses keep what they have: a router that starts has no outputs for a while, and the mainframe keeps them too.
@@ -99,8 +100,10 @@ void CExtAuxBus::takeAudioNames(CVideoObjectMsg& msg, const Keyword&)
     };
     Reader data(msg.data);
     std::array<u8, 2> buses{};
+    traceFrom(1, "CExtAuxBus::KwAuxAudio Before if\r");
     if (!data.take(buses) || !std::ranges::all_of(buses, isBus))
         return;
+    traceFrom(1, "CExtAuxBus::KwAuxAudio Before memcpy\r");
     std::ranges::copy(buses, counts.audioBuses);
     copyNames(data, audioNames.names);
 }
