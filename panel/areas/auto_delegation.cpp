@@ -93,6 +93,12 @@ void leadKeyRows(const TDelegation& to)
 
 bool isNorvexMainframe() { return CSystem::GetInstance()->IsNorvexMF(); }
 
+// A request is gone before the shell can find it. This object stays: `DebugOn "AUTODEL"` shows what all requests do.
+class Requests final : public CObject {
+public:
+    const char* GetName() const override { return "AUTODEL"; }
+} requests;
+
 }  // namespace
 
 // --- by object -----------------------------------------------------------------------------------------------------
@@ -120,10 +126,8 @@ bool CAutoDelegation::AutoDelegation(TCmdDestObj object, Menus menus, int row, u
     return isMachine && DelegateToMachineControl(object);
 }
 
-bool CAutoDelegation::AutoDelegationBySection(DelegatedSection section, const TDelegation& to, int row)
+static bool leadSection(DelegatedSection section, const TDelegation& to, int row)
 {
-    if (panelState().personal->spToCPanelMasterDelegationEnabled == 0)
-        return true;
     const TCmdDestObj object = to.address();
     CAutoDelegation request;
     switch (section) {
@@ -136,24 +140,37 @@ bool CAutoDelegation::AutoDelegationBySection(DelegatedSection section, const TD
     case DelegatedSection::MATTE:
         return request.DelegateToMatte(object);
     case DelegatedSection::POSITIONER:
-        return DelegateToPositioner(to);
+        return CAutoDelegation::DelegateToPositioner(to);
     case DelegatedSection::TRANSITION:
-        return DelegateToTransition(object);
+        return CAutoDelegation::DelegateToTransition(object);
     case DelegatedSection::WIPE:
         if (!request.DelegateToWipe(object))
             return false;
-        if (to.keyword == 1 && to.option < CWipeGroup::LEVELS)
+        if (to.keyword == 1 && to.option < CWipeGroup::LEVELS) {
+            requests.traceFrom(1, "Autodel SP->CP : tricklevel=%d\n", to.option);
             panelState().chosen.wipeTrickLevel = to.option;
+        }
         return true;
     case DelegatedSection::AUX:
         return request.DelegateToAuxBus(TDelegation{object, to.keyword}.onLevel(to.option));
     case DelegatedSection::BUS_ROW:
-        return DelegateToCrossbar(TDelegation{object, to.keyword}.onLevel(to.option));
+        return CAutoDelegation::DelegateToCrossbar(TDelegation{object, to.keyword}.onLevel(to.option));
     case DelegatedSection::KEYPAD:
-        return DelegateToExtra(object);
+        return CAutoDelegation::DelegateToExtra(object);
     default:
         return false;
     }
+}
+
+bool CAutoDelegation::AutoDelegationBySection(DelegatedSection section, const TDelegation& to, int row)
+{
+    requests.traceFrom(1, "Autodel SP->CP : sect=0x%-2.2x cd=0x%-2.2x co=0x%-2.2x kw=0x%-2.2x opt=0x%-2.2x\n",
+                       static_cast<u8>(section), to.cd, to.co, to.keyword, to.option);
+    if (panelState().personal->spToCPanelMasterDelegationEnabled == 0)
+        return true;
+    const bool isLed = leadSection(section, to, row);
+    requests.traceFrom(1, "Autodel SP->CP : result=%s\n", isLed ? "TRUE" : "FALSE");
+    return isLed;
 }
 
 // --- keyers --------------------------------------------------------------------------------------------------------
@@ -209,6 +226,7 @@ bool CAutoDelegation::DelegateToKeyers(TCmdDestObj keyer, Menus menus, int row, 
 {
     const CDataBase& database = *CDataBase::GetInstance();
     const auto [cd, co] = keyer;
+    requests.traceFrom(1, "CAutoDel::DelegateToKeyers : cd=0x%-2.2x co=0x%-2.2x\n", cd, co);
     if (!asserted(database.GetEntryVideoObject(keyer) != nullptr, "key != NULL") ||
         !asserted(database.GetEntryVideoObject({cd, CTransi::INSTANCE}) != nullptr, "transi != NULL"))
         return false;
@@ -269,12 +287,19 @@ bool CAutoDelegation::DelegateToMask(TCmdDestObj keyer, Menus menus)
     constexpr int PAINTS = 3;
     if (keyer.co >= FIRST_MASK)
         keyer.co -= FIRST_MASK - FIRST_KEYER;
-    if (!lead(MASK, keyer) || keyer.cd > CD_ME3)
+    if (!lead(MASK, keyer))
         return false;
+    requests.traceFrom(1, "CAutoDel::DelegateToMask : cd=0x%-2.2x co=0x%-2.2x del=%d\n", keyer.cd, keyer.co,
+                       panelState().chosen.maskDelegation);
+    if (keyer.cd > CD_ME3)
+        return false;
+    requests.traceFrom(1, "CAutoDel::DelegateToMask : huhu\n");
     const bool isExternal = keyer.co > LAST_KEYER, isOn = valueOf(keyer, CKey::MaskOn) != 0;
     const int mode = valueOf(keyer, CKey::KeyMode), type = valueOf(keyer, CKey::MaskType);
     const TDelegation box{keyer, CKey::MaskPosH};
     if (isExternal || (isOn && valueOf(keyer, CKey::MaskPreview) != 0)) {
+        if (isExternal && !isPositionerTaken)
+            requests.traceFrom(1, "CAutoDel : EXTDXT Mask --> Trackball\n");
         if (!isPositionerTaken)
             DelegateToPositioner(box);
     } else if (isOn || mode == CKey::MASK_KEY || valueOf(keyer, CKey::SelDuoOn) != 0) {
@@ -286,6 +311,8 @@ bool CAutoDelegation::DelegateToMask(TCmdDestObj keyer, Menus menus)
         else if (type == CKey::MASK_STORE && valueOf(store, CMaskStore::PaintMode) == PAINTS)
             takePositioner(TDelegation{store, CMaskStore::PositionH});
     }
+    requests.traceFrom(1, "CAutoDel::DelegateToMask : maskOn=%d sidepan=%d cd=0x%-2.2x co=0x%-2.2x\n", isOn, menus,
+                       keyer.cd, keyer.co);
     if (menus == openMenus && (isOn || mode == CKey::MASK_KEY) && !isNorvexMainframe())
         DelegateToSidepanel(keyer, SidePanelMenu::MASK);
     return true;
@@ -399,6 +426,8 @@ bool CAutoDelegation::DelegateToSidepanel(TCmdDestObj object, SidePanelMenu menu
 {
     if (panelState().personal->cpanelToSPMasterDelegationEnabled == 0)
         return false;
+    requests.traceFrom(1, "CAutoDelegation::DelegateToSidepanel() : cd=0x%-2.2x co=0x%-2.2x menuID=%d col=%d misc=%d\n",
+                       object.cd, object.co, static_cast<u8>(menu), column, misc);
     const std::array data{object.cd, object.co, static_cast<u8>(menu), static_cast<u8>(column), static_cast<u8>(misc)};
     CCommandSender().Send(TO_SIDE_PANEL, AC_SET_ABSOLUTE, CMpSidePanel::ADDRESS, CMpSidePanel::OpenMenu, data);
     return true;
@@ -441,6 +470,8 @@ bool CAutoDelegation::DelegateToYMenu(const MenuPage& page)
     const bool isME = page.cd <= CD_HALF_ME, isAnotherME = isME && page.cd != state.shownME(MENU_PANEL);
     if (!hasMenuPanel() || (isAnotherME && !state.mayShow(MENU_PANEL, page.cd)))
         return false;
+    requests.traceFrom(1, "CAutoDelegation::DelegateToYMenu() : cd=0x%-2.2x co=0x%-2.2x menuID=%d subdel=%d\n", page.cd,
+                       page.co, page.id, page.part);
     if (const int keyer = KEYERS_OF_ME * page.cd + page.co - FIRST_KEYER;
         isME && isIn(page.co, FIRST_KEYER, LAST_KEYER) && state.keyerOf(page.cd) != keyer)
         state.chooseKeyer(page.cd, keyer);

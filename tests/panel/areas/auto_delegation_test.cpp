@@ -6,6 +6,7 @@
 #include "panel/areas/auto_delegation.h"
 #include "panel/areas/panel_rows.h"
 #include "panel/areas/positioner/positioner.h"
+#include "platform/kernel/shell.h"
 #include "tests/panel/hardware/ears.h"
 #include "tests/panel/panel_objects.h"
 
@@ -81,6 +82,21 @@ TEST_F(AutoDelegation, KeepsWhatIsLocked)
         EXPECT_TRUE(
             CAutoDelegation::AutoDelegationBySection(DelegatedSection::WIPE, TDelegation{1, 0x10, 1}.withOption(4)));
         EXPECT_EQ(panelState().chosen.wipeTrickLevel, 3);
+    });
+}
+
+TEST_F(AutoDelegation, IsTracedFromTheShell)
+{
+    runPanel([this] {
+        shellCall("DebugOn \"AUTODEL\"");
+        takeConsole();
+        CAutoDelegation::AutoDelegationBySection(DelegatedSection::MASK, TDelegation{CD_PP, 0x85, 1}.withOption(2));
+        EXPECT_EQ(takeConsole(), "Autodel SP->CP : sect=0x02 cd=0x00 co=0x85 kw=0x01 opt=0x02\n"
+                                 "CAutoDel::DelegateToMask : cd=0x00 co=0x25 del=0\n"
+                                 "CAutoDel::DelegateToMask : huhu\n"
+                                 "CAutoDel : EXTDXT Mask --> Trackball\n"
+                                 "CAutoDel::DelegateToMask : maskOn=0 sidepan=0 cd=0x00 co=0x25\n"
+                                 "Autodel SP->CP : result=TRUE\n");
     });
 }
 
