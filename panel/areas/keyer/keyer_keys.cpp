@@ -1,5 +1,6 @@
 #include "panel/areas/keyer/keyer.h"
 
+#include "com/core/database.h"
 #include "com/core/panel.h"
 #include "com/core/shared_numbers.h"
 #include "com/effects/channel.h"
@@ -312,7 +313,8 @@ static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
     const TCmdDestObj keyer = touch.object.address(), settings{keyer.cd, CMeMisc::INSTANCE};
     const int now = valueAt(touch, CKey::KeyPreview), mode = defaultPreviewOf(keyer.cd);
     if (section.traces(Section::TRACE_KEYS))
-        DebugPrint("CKeyGroup::CmdFunc_KeyPVW() : pvwMode=%d\n", mode);
+        DebugPrint("CKeyGroup::CmdFunc_KeyPVW() : pvwMode=%d pcMeMisc=%p\n", mode,
+                   static_cast<const void*>(CDataBase::GetInstance()->GetEntryVideoObject(settings)));
     if (isPress)
         section.wasPreviewKeyUsed = isWithArrows;
     if (isWithArrows) {
@@ -327,6 +329,8 @@ static void CmdFunc_KeyPVW(Section& section, const Touch& touch)
         section.SetDelegation(own);
         if (isPress || (!touch.isSatellite && own.address() != keyer))
             return;
+        if (!section.wasPreviewKeyUsed && section.traces(Section::TRACE_KEYS))
+            DebugPrint("Toggle preview : Color <==> BlackWhite\n");
         if (!section.wasPreviewKeyUsed)
             Section::SwitchPreview(keyer, now != BLACK_AND_WHITE ? BLACK_AND_WHITE
                                           : hasPermanent         ? NO_PREVIEW
