@@ -123,7 +123,7 @@ std::span<const PanelField> panelFields()
         {AT(T, maKEMemoPauseMode), 1, "maKEMemoPauseMode"},
         {AT(T, spare), 0, "(spare)|(spare)"},
         {AT(T, gangModeLow), 0xFFFFFFFF, "gangModeLo b1|gangModeLo b2|gangModeLo b3|gangModeLo b4"},
-        {AT(T, reserved2), 255, "reserved"}, {AT(T, lastWipe), 255, "ymenuLastWipe"},
+        {AT(T, reserved2), 255, "ymenuLastME"}, {AT(T, lastWipe), 255, "ymenuLastWipe"},
         {AT(T, lastKey), 255, "ymenuLastKey"}, {AT(T, lastColBGD), 255, "ymenuLastColBGD"},
         {AT(T, lastTEChannel), 255, "ymenuLastTEChannel"}, {AT(T, lastAux), 255, "ymenuLastAux"},
         {AT(T, lastInput), 255, "ymenuLastInput"}, {AT(T, lastRRChannel), 255, "ymenuLastRRChannel"},

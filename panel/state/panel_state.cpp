@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/shared_numbers.h"
+#include "com/core/start_record.h"
 #include "com/logs/error_log.h"
 #include "com/model/keyer.h"
 #include "com/model/transition.h"
@@ -11,7 +12,6 @@
 #include "panel/hardware/model.h"
 #include "panel/state/fields.h"
 #include "panel/state/in_use.h"
-#include "platform/board/sys.h"
 #include "platform/io/io.h"
 
 #include <algorithm>
@@ -93,15 +93,15 @@ void CControlpanelState::ClearStateOperational()
 
 int CControlpanelState::CheckStateOperational()
 {
-    const bool isTraced = sysDebugLevel > 0;
+    traceStart(1, "checking : this=%p, sizeof(TControlPanel)=%d\n", static_cast<void*>(this),
+               static_cast<int>(sizeof(TControlPanel)));
     int wrong = 0;
     for (std::size_t i = 0; u8 & byte : bytesOf(chosen)) {
         const PanelField& field = panelFields()[i++];
         if (byte <= field.most)
             continue;
-        if (isTraced)
-            DebugPrint("Error : Idx=%s val=0x%-2.2x maxAllowed=0x%-2.2x\n", std::string(field.name).c_str(), byte,
-                       field.most);
+        traceStart(1, "Error : Idx=%s val=0x%-2.2x maxAllowed=0x%-2.2x\n", std::string(field.name).c_str(), byte,
+                   field.most);
         byte = 0;
         ++wrong;
     }
