@@ -302,7 +302,7 @@ int CControlpanelState::keyerOf(u8 me, int row) const
 void CControlpanelState::chooseKeyer(u8 me, int keyer, int row)
 {
     const u8 own = static_cast<u8>(keyer / KEYERS_OF_ME);
-    const bool isLed = keyer % KEYERS_OF_ME < KEYERS_INSIDE && mayShow(MENU_PANEL, own);
+    const bool isLed = isOwn(keyer, own, MENU_PANEL) && mayShow(MENU_PANEL, own);
     if (hasMenuPanel() && (isLed || !canWorkOn(keyer, me, row)))
         me = own;
     if (!canWorkOn(keyer, me, row))
