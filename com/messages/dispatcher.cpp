@@ -103,6 +103,12 @@ void CMsgDispatcher::DispatchMsg(std::span<const u8> messages, CObject* newSende
     }
 }
 
+void CMsgDispatcher::DispatchForeignMsg(std::span<const u8> message)
+{
+    traceSent(message);
+    DispatchMsg(message, nullptr, CIPAddress::GetInstance()->MyAddress());
+}
+
 void CMsgDispatcher::deliver(CVideoObjectMsg& msg)
 {
     CMessageTarget* const target = CDataBase::GetInstance()->GetEntryMsgTarget(msg.destination);

@@ -22,6 +22,10 @@ public:
     // address is that of the datagram, 0 for messages of the panel itself.
     void DispatchMsg(std::span<const u8> messages, CObject* sender = nullptr, u32 address = 0);
 
+    // The same for a command to the panel itself that anybody on the network may have written, whoever sets it off: it
+    // is taken as from there, and not with the panel's own rights.
+    void DispatchForeignMsg(std::span<const u8> message);
+
     // What the mainframe has told while the panel was attaching itself. Others go on working meanwhile, and the files
     // that the panel fetches say only how it was before.
     std::vector<u8> TakeMissedFeedback() { return std::exchange(missed, {}); }

@@ -201,8 +201,11 @@ void CGPI::send(std::span<const u8> message) const
     CCommandSender sender;
     sender.New(static_cast<EArgClass>(message[0] >> 5), target, message[3]);
     sender.Append(message.subspan(SHORTEST));
-    CMsgDispatcher::GetInstance()->DispatchOutgoingMsgAlreadyFiltered(sender.Complete(), CCommandSender::ROOM,
-                                                                      isOfPanel ? TO_SELF : TO_MAINFRAME);
+    CMsgDispatcher& dispatcher = *CMsgDispatcher::GetInstance();
+    if (isOfPanel)
+        dispatcher.DispatchForeignMsg(sender.Complete());
+    else
+        dispatcher.DispatchOutgoingMsgAlreadyFiltered(sender.Complete(), CCommandSender::ROOM, TO_MAINFRAME);
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------

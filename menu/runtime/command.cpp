@@ -4,6 +4,7 @@
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/logs/trace.h"
+#include "com/messages/dispatcher.h"
 #include "com/model/keyer.h"
 #include "com/model/special_bus.h"
 #include "com/model/transition.h"
@@ -122,7 +123,7 @@ void CYMCommand::SendToIP(u32 address) const
     sender().New(m_class, m_to, m_kw);
     sender().Append(std::span(m_data));
     if (address == CIPAddress::GetInstance()->MyAddress())
-        sender().DoSend(TO_SELF);
+        CMsgDispatcher::GetInstance()->DispatchForeignMsg(sender().Complete());
     else
         sender().DoSendTo(ADDR_GIVEN, address);
 }

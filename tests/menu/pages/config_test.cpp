@@ -1,14 +1,18 @@
 // What a studio sets up on the touch screen, told by what is touched there and what the mainframe answers.
 #include "com/core/database.h"
+#include "com/core/tasks.h"
 #include "com/messages/command.h"
+#include "com/messages/dispatcher.h"
 #include "com/messages/warning_dialog.h"
 #include "com/model/aux_crosspoint.h"
 #include "com/model/crossbar.h"
+#include "com/network/addresses.h"
 #include "com/remote/aux_panel.h"
 #include "com/tally/gpi.h"
 #include "menu/pages/config/gpi_commands.h"
 #include "panel/settings/control_panel.h"
 #include "panel/state/assignment.h"
+#include "panel/state/panel_state.h"
 #include "platform/net/lan.h"
 #include "tests/menu/pages/running_menu.h"
 
@@ -376,5 +380,42 @@ TEST_F(SystemPages, AQuestionStaysUntilItIsAnswered)
         EXPECT_NE(home().GetWindow(), nullptr) << "somebody installs software there";
         mainframe.plug(true);
         EXPECT_TRUE(hand::waitFor("choice 1", 60)) << "it came before the mainframe";
+    });
+}
+
+// Anybody on the network can ask in the panel's name. For a copy by FTP the panel would tell his server a password.
+TEST_F(SystemPages, AnAnswerDoesNoMoreThanWhoeverAskedMight)
+{
+    operate([](peer::Mainframe&) {
+        const u32 stranger = net::inet_addr("10.1.2.8");
+        const auto errorOf = [&](u8 mode) {
+            CCommandComposer copy, question;
+            copy.New(AC_SET_ABSOLUTE, {CD_PANEL, 1}, CMpControlPanel::FileTransfer);
+            copy.Append(mode);
+            copy.Append(stranger);
+            copy.Append(std::string_view("/bd/missing"));
+            copy.Append(std::string_view("/x"));
+            question.New(AC_SET_ABSOLUTE, CWarningTarget::ADDRESS, CWarningTarget::WarningDialog);
+            question.Append(u8{1});
+            for (const std::string_view text : {"WARNING!", "Clip", "Was not copied"})
+                question.Append(text);
+            question.Append(CIPAddress::GetInstance()->MyAddress());
+            question.Append(u8{1});
+            question.Append(std::string_view("retry"));
+            question.Append(std::string_view("to copy"));
+            question.Append(copy.Complete());
+            {
+                const ModelLock model;
+                CMsgDispatcher::GetInstance()->DispatchMsg(question.Complete(), nullptr, stranger);
+            }
+            taskDelay(100);
+            panelState().now.fileXferError = 0;
+            hand::touch("retry");
+            taskDelay(100);
+            return int{panelState().now.fileXferError};
+        };
+        constexpr u8 TFTP_PUT = 2, FTP_PUT = 4;
+        EXPECT_EQ(errorOf(TFTP_PUT), 1) << "the copy begins, and there is no such file";
+        EXPECT_EQ(errorOf(FTP_PUT), 0) << "no copy begins";
     });
 }

@@ -6,6 +6,7 @@
 #include "com/messages/dispatcher.h"
 #include "com/messages/warning_dialog.h"
 #include "com/network/addresses.h"
+#include "com/tally/gpi.h"
 #include "panel/settings/control_panel.h"
 #include "panel/settings/environment.h"
 #include "panel/state/panel_state.h"
@@ -98,7 +99,12 @@ TEST_F(FileTransfer, LogsInAtTheMainframeAloneWhenAskedFromOutside)
     const int end = runWithStick([&] {
         EXPECT_EQ(io::writeWhole("/bd/clip", text), OK);
         const u32 server = net::inet_addr(SERVER), stranger = net::inet_addr("10.1.2.8");
-        const auto isSent = [&](u8 mode, const char* remote, u32 mainframe) {
+        const auto ask = [&](std::span<const u8> message) {
+            const ModelLock model;
+            CMsgDispatcher::GetInstance()->DispatchMsg(message, nullptr, stranger);
+        };
+        enum Way { AT_ONCE, BY_A_CONTACT };
+        const auto isSent = [&](u8 mode, const char* remote, u32 mainframe, Way way = AT_ONCE) {
             std::array<u8, 27> command;
             Writer message(command);
             message.put(u8{AC_SET_ABSOLUTE << 5 | (command.size() - 1)});
@@ -109,9 +115,16 @@ TEST_F(FileTransfer, LogsInAtTheMainframeAloneWhenAskedFromOutside)
             message.putText("/bd/clip");
             EXPECT_TRUE(message.putText(remote));
             CIPAddress::GetInstance()->SetMyMFAddress(mainframe);
-            {
-                const ModelLock model;
-                CMsgDispatcher::GetInstance()->DispatchMsg(command, nullptr, stranger);
+            if (way == BY_A_CONTACT) {
+                constexpr TCmdDestObj CONTACT{CD_GPI, CGPI::FIRST_OF_PANEL};
+                CCommandComposer contact;
+                contact.New(AC_SET_ABSOLUTE, CONTACT, CGPI::Command);
+                contact.Append(std::span<const u8>(command));
+                ask(contact.Complete());
+                contact.New(AC_EVENT, CONTACT, CGPI::Trigger);
+                ask(contact.Complete());
+            } else {
+                ask(command);
             }
             EXPECT_EQ(result(), NONE);
             bool isThere = false;
@@ -121,6 +134,8 @@ TEST_F(FileTransfer, LogsInAtTheMainframeAloneWhenAskedFromOutside)
         EXPECT_FALSE(isSent(FTP_PUT, "/flash/x", stranger));
         EXPECT_TRUE(isSent(FTP_PUT, "/flash/x", server));
         EXPECT_TRUE(isSent(TFTP_PUT, "/apps/xy", stranger)) << "without a password";
+        EXPECT_FALSE(isSent(FTP_PUT, "/flash/y", stranger, BY_A_CONTACT));
+        EXPECT_TRUE(isSent(FTP_PUT, "/flash/y", server, BY_A_CONTACT));
     });
     EXPECT_EQ(end, 0);
 }
