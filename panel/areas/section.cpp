@@ -233,11 +233,11 @@ bool CControlAreaGroup::isFunctionHeld(int number) const
     return isHeld;
 }
 
-void CControlAreaGroup::flashAll(int key) const
+void CControlAreaGroup::flashAll(int key, Lamp speed) const
 {
     forEachControl({keys()}, [&](int other) {
         if (programmed(other) == programmed(key))
-            panelLamps().Flash(address(other));
+            panelLamps().Flash(address(other), speed);
     });
 }
 

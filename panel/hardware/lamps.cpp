@@ -74,16 +74,16 @@ void CLamp::show(unsigned lamp)
 
 // --- blinking ----------------------------------------------------------------------------------------------------
 
-void CLamp::Flash(unsigned lamp)
+void CLamp::Flash(unsigned lamp, Lamp speed)
 {
     const auto free = std::ranges::find(flashing, 0, &Flashing::stepsLeft);
     if (lamp >= states.size() || free == flashing.end())
         return;
-    *free = {.lamp = lamp, .stepsLeft = 3, .isLit = sent[lamp] != On};
+    *free = {.lamp = lamp, .stepsLeft = 3, .isLit = sent[lamp] != On, .speed = speed};
     show(lamp);
 }
 
-// Eight times a second. The fast phase changes each time, the slow one every second time, and so do single flashes.
+// Eight times a second. The fast phase changes each time, the slow one every second time, and single flashes likewise.
 void CLamp::blink(Arg, Arg, Arg)
 {
     if (!isBlinkingEnabled)
@@ -92,13 +92,13 @@ void CLamp::blink(Arg, Arg, Arg)
     phases[1] = !phases[1];
     if (isSecondStep) {
         phases[0] = !phases[0];
-        for (Flashing& flash : flashing)
-            if (flash.stepsLeft > 0) {
-                flash.isLit = --flash.stepsLeft == 2;
-                show(flash.lamp);
-            }
         drawOnAirLamps();
     }
+    for (Flashing& flash : flashing)
+        if (flash.stepsLeft > 0 && (isSecondStep || flash.speed == Fast)) {
+            flash.isLit = --flash.stepsLeft == 2;
+            show(flash.lamp);
+        }
     showAll(Slow);
 }
 

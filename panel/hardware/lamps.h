@@ -14,7 +14,8 @@ class CLamp : public CObject {
 public:
     void SetLamp(unsigned lamp, Lamp state);
     Lamp GetLamp(unsigned lamp) const { return lamp < states.size() ? states[lamp] : Dark; }
-    void Flash(unsigned lamp);  // once, to confirm: the other way round, then lit, then dark, then as before
+    // Once, to confirm: the other way round, then lit, then dark, then as before.
+    void Flash(unsigned lamp, Lamp speed = Slow);
     // Shows this for a while, whatever the section that draws the lamp says.
     void Override(unsigned lamp, Lamp state);
     void EndOverrides();
@@ -49,6 +50,7 @@ private:
         unsigned lamp = 0;
         int stepsLeft = 0;
         bool isLit = false;
+        Lamp speed = Slow;
 
         bool isOn(unsigned which) const { return stepsLeft > 0 && lamp == which; }
     };

@@ -53,7 +53,7 @@ static Command cut(const Place& place) { return toBlack(meOf(place), cutsToBlack
 static Command fade(const Place& place) { return toBlack(meOf(place), fadesToBlack); }
 static Lamp isCut(const Place& place) { return blackLamp(meOf(place), cutsToBlack); }
 static Lamp isFaded(const Place& place) { return blackLamp(meOf(place), fadesToBlack); }
-static void flash(CFTBGroup& section, const Touch& touch) { section.flashAll(touch.number); }
+static void flash(CFTBGroup& section, const Touch& touch) { section.flashAll(touch.number, Fast); }
 
 // A memory that runs has come to a pause; some end when the operator says so.
 static bool isWaiting(TCmdDestObj memory, bool forOperator)

@@ -285,14 +285,16 @@ TEST_F(PanelHardware, BlinksAndFlashes)
 {
     live([](peer::Mainframe&) {
         const Ears ears;  // in place of the sections, which draw as well
-        constexpr unsigned SLOW = 0x0010, FAST = 0x0011, LIT = 0x0012;
+        constexpr unsigned SLOW = 0x0010, FAST = 0x0011, LIT = 0x0012, QUICK = 0x0013;
         panelLamps().SetLamp(SLOW, Slow);
         panelLamps().SetLamp(FAST, Fast);
         panelLamps().SetLamp(LIT, Lit);
-        std::string slow, fast, steady;
+        panelLamps().SetLamp(QUICK, Lit);
+        std::string slow, fast, steady, quick;
         for (int step = 0; step < 16; ++step) {
             if (step == 4) {
                 panelLamps().Flash(LIT);
+                panelLamps().Flash(QUICK, Fast);
                 taskDelay(2);
                 EXPECT_FALSE(isLit(LIT)) << "at once the other way round";
             }
@@ -300,11 +302,13 @@ TEST_F(PanelHardware, BlinksAndFlashes)
             slow += isLit(SLOW) ? '#' : '.';
             fast += isLit(FAST) ? '#' : '.';
             steady += isLit(LIT) ? '#' : '.';
+            quick += isLit(QUICK) ? '#' : '.';
         }
         EXPECT_NE((slow + slow).find("##..##..##..##.."), std::string::npos) << slow;
         EXPECT_NE((fast + fast).find("#.#.#.#.#.#.#.#."), std::string::npos) << fast;
         EXPECT_EQ(steady.substr(0, 4), "####");
         EXPECT_NE(steady.find("##..####"), std::string::npos) << steady;
+        EXPECT_EQ(quick, "#####.##########") << "twice as fast";
     });
 }
 
