@@ -58,7 +58,7 @@ public:
     const Touch* pressOf(int key) const;             // of one that is: what it found then; null: it isn't pressed
     // The same for what is held together with the key that is touched now: on a satellite panel, if that is touched.
     bool isHeldWithTouch(int key) const;
-    bool isFunctionHeld(int number) const;  // likewise, a key that is programmed to this row
+    bool isFunctionHeld(int number) const;            // likewise, a key that is programmed to this row
     void flashAll(int key, Lamp speed = Slow) const;  // once, and all keys that are programmed to the same
     unsigned address(int control) const { return static_cast<unsigned>(GetGroupID() << 8 | control); }
 
