@@ -17,6 +17,7 @@
 #include "com/memory/memory.h"
 #include "com/messages/keywords.h"
 #include "com/messages/video_object.h"
+#include "com/model/wipe.h"
 #include "menu/controls/kinds.h"
 #include "menu/pages/home/home.h"
 #include "menu/pages/pages.h"
@@ -159,6 +160,15 @@ protected:
         return text;
     }
 
+    static int chosenUserWipe()
+    {
+        for (const Shown* const shown : hand::all<Shown>())
+            if (const Control& control = shown->control;
+                control.kind == Kind::choice && control.parm.kw == CWipe::PatternNoUser && shown->look.pressed)
+                return control.number;
+        return 0;
+    }
+
     // A colleague chooses another register.
     static std::string preselect(unsigned what, peer::Mainframe& mainframe)
     {
@@ -246,12 +256,14 @@ protected:
         if (usual.empty() || usual != first || !isThere())
             return "aim in vain";  // it does something else each time
         // What stands beside the groups of a page belongs to the one that looks open. What goes on does so in the direction
-        // that "Reverse" beside it shows.
+        // that "Reverse" beside it shows, and what is done with a user wipe is done with the one that looks chosen.
         const auto look = [&] {
             const bool isReverse = std::ranges::any_of(hand::all<Shown>(), [](const Shown* shown) {
                 return shown->look.text == "Reverse" && shown->look.pressed;
             });
-            return std::tuple(buttons()[aimed].second, openGroup(home().GetPage()->GetPage()), title(), isReverse);
+            const Look button = buttons()[aimed].second;
+            const int slot = button.text == "Recall" || button.text == "Delete" ? chosenUserWipe() : 0;
+            return std::tuple(button, openGroup(home().GetPage()->GetPage()), title(), isReverse, slot);
         };
         const auto seen = look();
         const std::string name = std::get<Look>(seen).text;
