@@ -40,6 +40,11 @@ const char* CObject::GetName() const
     return text;
 }
 
+CShellObject::CShellObject(const char* newName, Show newShow, int newNumber) : show(newShow), number(newNumber)
+{
+    std::snprintf(objectName.data(), objectName.size(), "%s", newName);
+}
+
 void refuseConversion(const std::type_info& wanted)
 {
     const std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(wanted.name(), nullptr, nullptr, nullptr),

@@ -58,6 +58,25 @@ private:
     u32 debugMask = 0xFFFC, debugLevel = 0;
 };
 
+// What the shell knows by a name, though no class of its own stands for it: it only has a state to print.
+class CShellObject : public CObject {
+public:
+    using Show = void (*)(int number);  // of several objects of a kind
+    CShellObject(const char* newName, Show newShow, int newNumber = 0);
+
+    const char* GetName() const override { return objectName.data(); }
+    bool OnShowState() override
+    {
+        show(number);
+        return true;
+    }
+
+private:
+    std::array<char, 16> objectName{};
+    Show show;
+    int number;
+};
+
 // What has an address and belongs to an application.
 class CDataBaseEntry : public CObject {
 public:

@@ -9,6 +9,7 @@
 #include "com/messages/actuation.h"
 #include "com/messages/command.h"
 #include "platform/io/io.h"
+#include "platform/kernel/printed.h"
 
 #include <algorithm>
 
@@ -231,6 +232,9 @@ void keepWhatStays(const KeywordTable& keywords, std::span<const u8> before, std
 
 void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)
 {
+    const bool isTraced = GetDebugLevel() != 0 && !keywords.traces.empty();
+    if (isTraced)
+        tell(TraceLine::heard, msg);
     if (msg.kw > keywords.last)
         return refuseKeyword(msg);
     if (msg.bfd.check)
@@ -246,6 +250,10 @@ void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)
         const Manner manner = row->special.manner | keywords.manner;
         if (msg.actuates() && (msg.argumentClass != AC_ANSWER || takesAnswers()))
             actuate(*row, msg, manner);
+        if (isTraced && msg.actuates())
+            tell(TraceLine::actuated, msg);
+        if (isTraced && msg.bfd.check)
+            tell(TraceLine::checked, msg);
         if (msg.bfd.check && row->special.check != nullptr)
             row->special.check(*this, msg, *row);
         else if (msg.bfd.check && row->field.size != 0)
@@ -254,15 +262,44 @@ void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)
             row->special.answer != nullptr ? row->special.answer(*this, msg, *row) : answerRow(msg, *row);
     }
     if (msg.bfd.drive && hasAllRecords()) {
+        if (isTraced)
+            tell(TraceLine::driven, msg);
         drive(msg);
         thePanel->drive(*this, msg.kw);
     }
 }
 
-void CMessageTarget::refuseKeyword(const CVideoObjectMsg& msg)
+// The places of these texts are counted, so that a class gives nothing but its text.
+static long placesIn(std::string_view text) { return std::ranges::count(text, '%'); }
+
+void CMessageTarget::refuseKeyword(const CVideoObjectMsg& msg) const
 {
-    CErrorBox::GetInstance()->WriteToLogFile("Keyword not supported %s \n  ...CD=0x%x CO=0x%x KW=0x%x\n", GetName(),
-                                             address.cd, address.co, msg.kw);
+    const auto& [to, error, line] = keywords.refusal;
+    if (error != nullptr)
+        CErrorBox::GetInstance()->SystemError(__FILE__, __LINE__, "ParseMessage", "%s", error);
+    const std::string text = placesIn(line) == 4 ? printed(line, GetName(), address.cd, address.co, msg.kw)
+                                                 : printed(line, address.cd, address.co, msg.kw);
+    if (to == Refusal::inLog)
+        CErrorBox::GetInstance()->WriteToLogFile("%s", text.c_str());
+    else if (to == Refusal::onConsole)
+        io::printf("%s", text.c_str());
+    else if (to == Refusal::inTrace)
+        traceFrom(3, "%s", text.c_str());
+}
+
+void CMessageTarget::tell(TraceLine::Moment moment, const CVideoObjectMsg& msg) const
+{
+    for (const TraceLine& each : keywords.traces) {
+        if (each.moment != moment || !traces(each.category, each.fromLevel))
+            continue;
+        const long places = placesIn(each.text);
+        if (each.kw == msg.kw)
+            DebugPrint(each.text, static_cast<int>(value(msg.kw, msg.data.empty() ? 0 : msg.data[0])));
+        else if (each.kw == eachKeyword && places < 2)
+            DebugPrint(each.text, msg.kw);
+        else if (each.kw == eachKeyword)
+            DebugPrint(each.text, address.co, msg.kw, keywords.last);
+    }
 }
 
 void CMessageTarget::refuseIndex(CVideoObjectMsg& msg, int index, int count) const

@@ -248,6 +248,30 @@ constexpr Records records()
     return all;
 }
 
+// How a class refuses a keyword above its last one: with an entry of its own in the error log, if it has a text for one,
+// and a line. That has places for the object's name, class code, instance code and the keyword, or for the last three.
+struct Refusal {
+    enum To : u8 { inLog, onConsole, inTrace, nowhere } to = inLog;
+    const char* error = nullptr;
+    const char* line = "Keyword not supported %s \n  ...CD=0x%x CO=0x%x KW=0x%x\n";
+};
+inline constexpr Refusal refusedOnConsole{Refusal::onConsole, "   SYSTEM_ERROR"};
+inline constexpr Refusal refusedAsError{Refusal::inLog, "Keyword not supported", "%s \n  ...CD=0x%x CO=0x%x KW=0x%x\n"};
+
+// What an object tells of its messages while the shell has it traced: of one keyword, or, without one, of each. The text
+// has places for the value of the one; of each, for the keyword, for instance code and keyword, or for these and the
+// highest keyword of the class.
+inline constexpr int eachKeyword = -1;
+struct TraceLine {
+    enum Moment : u8 { heard, actuated, checked, driven };  // actuated: afterwards; the others before the step
+
+    int kw;
+    u8 fromLevel;
+    const char* text;
+    Moment moment = heard;
+    u16 category = CObject::TRACE_STEPS;
+};
+
 // See CMessageTarget::KeywordType. By record: each row has the letter of its record or names another, a keyword without
 // a row has '-'.
 enum KeywordLetters : bool { allOperational, byRecord };
@@ -260,11 +284,20 @@ struct KeywordTable {
     u8 last;        // the highest keyword that the class accepts
     Manner manner;  // holds for all rows
     KeywordLetters letters;
+    Refusal refusal;
+    std::span<const TraceLine> traces;
     std::array<u16, 257> starts = {};  // where the rows of each keyword start
 
     constexpr KeywordTable(Records newRecords, std::span<const Keyword> newRows, u8 newLast, Manner newManner = usual,
-                           KeywordLetters newLetters = allOperational)
-        : records(newRecords), rows(newRows), last(newLast), manner(newManner), letters(newLetters)
+                           KeywordLetters newLetters = allOperational, Refusal newRefusal = {},
+                           std::span<const TraceLine> newTraces = {})
+        : records(newRecords),
+          rows(newRows),
+          last(newLast),
+          manner(newManner),
+          letters(newLetters),
+          refusal(newRefusal),
+          traces(newTraces)
     {
         for (std::size_t kw = 0, i = 0; kw < starts.size(); starts[kw++] = static_cast<u16>(i))
             for (; i < rows.size() && rows[i].kw < kw; ++i) {
@@ -398,7 +431,6 @@ protected:
     // however the value came, in a message, from a file or from a memory. Keyword 0 stands for all values.
     virtual void drive(const CVideoObjectMsg&) {}
 
-    virtual void refuseKeyword(const CVideoObjectMsg& msg);                      // above the last one
     virtual void refuseIndex(CVideoObjectMsg& msg, int index, int count) const;  // there are fewer values
 
     // The common steps, for functions of rows. Each applies the next number of the data to one value of the record.
@@ -411,6 +443,8 @@ protected:
 private:
     friend void takeAllValues(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
     bool missesRecord(State state) const;  // reports it, and answers false
+    void refuseKeyword(const CVideoObjectMsg& msg) const;
+    void tell(TraceLine::Moment moment, const CVideoObjectMsg& msg) const;
     void actuate(const Keyword& row, CVideoObjectMsg& msg, Manner manner);
     void applyParts(const Keyword& row, CVideoObjectMsg& msg, Manner manner);
     bool checkParts(const Keyword& row, bool restart);

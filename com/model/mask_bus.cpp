@@ -13,8 +13,12 @@ const KeywordTable& CMaskBus::keywords()
         {Clip,  AT(T, clip),   range(0, 4095),      2048},
         {Gain,  AT(T, gain),   range(0, 4095)},
     };
+    static constexpr TraceLine traces[] = {
+        {Clip, 3, "MaskCLIP   = %04x\n", TraceLine::actuated},
+        {Gain, 3, "MaskGAIN   = %04x\n", TraceLine::actuated},
+    };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, Gain, unmarked);
+    static constexpr KeywordTable table(records<T>(), rows, Gain, unmarked, allOperational, refusedAsError, traces);
     return table;
 }
 

@@ -19,7 +19,7 @@ CMpCpSystem::~CMpCpSystem() { instance = nullptr; }
 const KeywordTable& CMpCpSystem::keywords()
 {
     static constexpr Keyword rows[] = {{SysOptions, {.manner = answered, .answer = call<&CMpCpSystem::answerOptions>}}};
-    static constexpr KeywordTable table(records<>(), rows, SysOptions);
+    static constexpr KeywordTable table(records<>(), rows, SysOptions, usual, allOperational, {Refusal::nowhere});
     return table;
 }
 

@@ -23,7 +23,6 @@ private:
     CMpCpSystem() : CVideoObject(keywords()) {}
     ~CMpCpSystem() override;
     static const KeywordTable& keywords();
-    void refuseKeyword(const CVideoObjectMsg&) override {}
     void answerOptions(CVideoObjectMsg& msg, const Keyword&);
     void tellPanels(Arg, Arg, Arg);
 

@@ -73,7 +73,8 @@ const KeywordTable& CSystem::keywords()
         {BoardSerialNumber,     {.actuate = call<&CSystem::takeSerialNumbers>, .letter = 'O'}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<E>(), rows, ExternHWAccessEnable, unmarked, byRecord);
+    static constexpr KeywordTable table(records<E>(), rows, ExternHWAccessEnable, unmarked, byRecord,
+                                        {Refusal::nowhere});  // of a device that knows more
     return table;
 }
 

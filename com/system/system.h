@@ -54,7 +54,6 @@ private:
     CSystem();
     ~CSystem() override;
     static const KeywordTable& keywords();
-    void refuseKeyword(const CVideoObjectMsg&) override {}  // of a device that knows more
 
     // --- the network ---
 
