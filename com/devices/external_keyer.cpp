@@ -74,7 +74,9 @@ const KeywordTable& CExternKey::keywords()
         {Tkx208InpCfg,         AT(E, inputMode),            oneOf(inputModes, wraps)},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, E>(), rows, Tkx208InpCfg, usual, byRecord);
+    static constexpr TraceLine traces[] = {
+        {KeyMode, 3, "CExternKey::DriveLampKeyMode - Mode=%02x\n", TraceLine::driven}};
+    static constexpr KeywordTable table(records<T, E>(), rows, Tkx208InpCfg, usual, byRecord, refusedOnConsole, traces);
     return table;
 }
 
@@ -86,6 +88,7 @@ int CExternKey::RecallExtra(std::span<const u8> stored, unsigned modifiers)
     const auto [fill, source, coupled] = std::tuple(key.fillSource, key.keySource, key.coupledMode);
     const int count = CVideoObject::RecallExtra(stored, modifiers);
     if ((modifiers & WITHOUT_CROSSPOINTS) != 0) {
+        traceFrom(1, "xptDisabled\n");
         key.fillSource = fill;
         key.keySource = source;
         key.coupledMode = coupled;

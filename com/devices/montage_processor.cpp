@@ -123,7 +123,9 @@ const KeywordTable& CMpMontProc::keywords()
     };
     // clang-format on
     static constexpr auto rows = joined(own, commonRows<CMpMontProc, T>());
-    static constexpr KeywordTable table(records<T>(), rows, ColGen2Illegal);
+    static constexpr TraceLine traces[] = {{eachKeyword, 1, "CMpMontProc::ParseMessage()  : kw=0x%-2.2x\n"}};
+    static constexpr KeywordTable table(records<T>(), rows, ColGen2Illegal, usual, allOperational, refusedOnConsole,
+                                        traces);
     return table;
 }
 
@@ -205,7 +207,7 @@ const KeywordTable& CMpVideoStore::keywords()
         {PositionCenter, {.manner = unmarked, .actuate = call<&CMpVideoStore::center>}},
     };
     static constexpr auto rows = joined(own, commonRows<CMpVideoStore, T>());
-    static constexpr KeywordTable table(records<T>(), rows, SetExtAux);
+    static constexpr KeywordTable table(records<T>(), rows, SetExtAux, usual, allOperational, refusedOnConsole);
     return table;
 }
 

@@ -54,8 +54,9 @@ const KeywordTable& CRamRecCommon::keywords()
         {SetVideoKeyMode3,      AT(T, videoKeyMode[2]),  keyMode},
     };
     // clang-format on
+    static constexpr TraceLine traces[] = {{eachKeyword, 2, "CRamRecCommon::ParseMessage() : kw=0x%-2.2x\n"}};
     static constexpr KeywordTable table(records<T, TRamRecCommonEnvironment, V>(), rows, SetVideoKeyMode3, usual,
-                                        byRecord);
+                                        byRecord, refusedOnConsole, traces);
     return table;
 }
 

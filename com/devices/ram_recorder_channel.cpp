@@ -78,7 +78,9 @@ const KeywordTable& CRamRecChannel::keywords()
     // clang-format on
     static constexpr auto rows = joined(
         own, joined(withLetter('-', transportRows(TRANSPORT(T, transport)), {TrackBall, TransportTBar}), fileRows()));
-    static constexpr KeywordTable table(records<T, C>(), rows, 0x8F, usual, byRecord);
+    static constexpr TraceLine traces[] = {
+        {eachKeyword, 2, "CRamRecChannel::ParseMessage() : co=0x%-2.2x kw=0x%-2.2x\n"}};
+    static constexpr KeywordTable table(records<T, C>(), rows, 0x8F, usual, byRecord, refusedOnConsole, traces);
     return table;
 }
 

@@ -28,7 +28,9 @@ const KeywordTable& CVideoStoreCommon::keywords()
         {SetVideoKeyMode2,      AT(T, videoKeyMode[1]), range(0, 1)},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, A, V>(), rows, SetVideoKeyMode2, usual, byRecord);
+    static constexpr TraceLine traces[] = {{eachKeyword, 2, "CVideoStoreCommon::ParseMessage() : kw=0x%-2.2x\n"}};
+    static constexpr KeywordTable table(records<T, A, V>(), rows, SetVideoKeyMode2, usual, byRecord, refusedOnConsole,
+                                        traces);
     return table;
 }
 
@@ -95,7 +97,9 @@ const KeywordTable& CVideoStoreChannel::keywords()
     // clang-format on
     static constexpr auto rows =
         joined(own, joined(withLetter('-', transportRows(TRANSPORT(T, transport))), fileRows()));
-    static constexpr KeywordTable table(records<T>(), rows, 0x8F, usual, byRecord);
+    static constexpr TraceLine traces[] = {
+        {eachKeyword, 2, "CVideoStoreChannel::ParseMessage() : co=0x%-2.2x kw=0x%-2.2x\n"}};
+    static constexpr KeywordTable table(records<T>(), rows, 0x8F, usual, byRecord, refusedOnConsole, traces);
     return table;
 }
 
