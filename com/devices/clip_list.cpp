@@ -81,9 +81,9 @@ s32 CRamRecCommonYhd::GetLastStillID() const
 // What a clip has in common with its key isn't told again for that.
 static void print(const TClip& c, bool isKey)
 {
-    const auto area = [](const char* name, const TClip::TArea& a) {
-        io::printf("        --- %sSX %#x ---- %sEX %#x ---- %sSY %#x ---- %sEY %#x\n", name, a.startX + 0u, name,
-                   a.endX + 0u, name, a.startY + 0u, name, a.endY + 0u);
+    const auto area = [](const char* name, const TClip::TArea& a, const char* end) {
+        io::printf("        --- %sSX %#x ---- %sEX %#x ---- %sSY %#x ---- %sEY %#x%s", name, a.startX + 0u, name,
+                   a.endX + 0u, name, a.startY + 0u, name, a.endY + 0u, end);
     };
     const std::string_view name = nameOf(c);
     io::printf("Name %.*s --- id %#x ---- ", static_cast<int>(name.size()), name.data(), c.id + 0u);
@@ -97,8 +97,8 @@ static void print(const TClip& c, bool isKey)
     if (!isKey)
         io::printf("AudioMuteGroup %#x ---- ", c.audioMuteGroup + 0u);
     io::printf("PlayMode %#x  \n", c.playMode + 0u);
-    area("Rec", c.recordArea);
-    area("Ply", c.playArea);
+    area("Rec", c.recordArea, "  \n");
+    area("Ply", c.playArea, " \n");
     io::printf("        --- PlyOX %#x  ---- PlyOY %#x ******** \n%s", c.playOffsetX + 0u, c.playOffsetY + 0u,
                isKey ? "" : "\n");
 }

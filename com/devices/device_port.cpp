@@ -76,9 +76,9 @@ void DevicePort::answerOptions(CMessageTarget& object, CVideoObjectMsg& msg, con
     object.answer(msg, data);
 }
 
-void DevicePort::printProtocols() const
+void DevicePort::printProtocols(const char* title) const
 {
-    io::printf("Protocols (%p):\n%s", static_cast<const void*>(protocols.data()), protocols.empty() ? " none\n" : "");
+    io::printf("%s (%p):\n%s", title, static_cast<const void*>(protocols.data()), protocols.empty() ? " none\n" : "");
     for (int i = 0; const std::string& name : protocols)
         io::printf("prot %d: %s\n", i++, name.c_str());
 }

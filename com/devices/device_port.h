@@ -22,7 +22,7 @@ public:
 
 protected:
     ~DevicePort() = default;
-    void printProtocols() const;
+    void printProtocols(const char* title = "Protocols") const;
     // Without a mask of its own the host tells the one of all devices, which has nothing in it.
     void printOptions(u32 hostMask, u32 chosen, u8 version) const;
 

@@ -226,6 +226,6 @@ bool CVsdCtl::OnShowState()
     map("HXL100", EditorInputMap::of(EditorInputMap::HXL100));
     map("HXL200", EditorInputMap::of(EditorInputMap::HXL200));
     printOptions(HOST_OPTIONS, e.options, e.optionsVersion);
-    printProtocols();
+    printProtocols("Protokolle");
     return true;
 }

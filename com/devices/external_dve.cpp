@@ -1,5 +1,6 @@
 #include "com/devices/external_dve.h"
 
+#include "com/core/low32.h"
 #include "com/core/paging.h"
 #include "com/core/text.h"
 #include "com/devices/device_port.h"
@@ -176,32 +177,47 @@ bool CExtDve::OnShowState()
     const TExtDve& d = record<TExtDve>();
     const TExtDveEnvironment& e = record<TExtDveEnvironment>();
     const TAppSetDve& a = record<TAppSetDve>();
-    const auto text = [](std::span<const u8> field) { return std::string(textIn(field)); };
+    const auto print = [](const char* format, std::span<const u8> field) {
+        const std::string text(textIn(field));
+        io::printf(format, static_cast<int>(text.size()), text.c_str());
+    };
     printTransport();
-    io::printf("\n----------------- ExtDve state ----------------------\n name = '%s'"
-               "\n----------------- Operational -----------------------"
+    io::printf("\n----------------- ExtDve state ----------------------\n name = '%s', this = %#x"
+               "\n----------------- Operational -----------------------\n ptExtDve = %#x"
                "\n fill = %#x, key = %#x, fillFar = %#x, keyFar = %#x\n extNum = %#x",
-               GetName(), d.fill.input, d.key.input, d.fillFar.input, d.keyFar.input, d.extNum);
+               GetName(), low32(this), low32(&d), d.fill.input, d.key.input, d.fillFar.input, d.keyFar.input, d.extNum);
     for (std::size_t i = 0; i < std::min<std::size_t>(d.extNum, std::size(d.extFill)); ++i)
         io::printf("\n extFill = %#x, extKey = %#x", d.extFill[i].input, d.extKey[i].input);
     io::printf("\n control = %#x, effectNo = %#x", d.control + 0u, d.effectNo);
     if (PressQEnterToQuit() != 0)
         return true;
-    io::printf("\n----------------- Environment -----------------------\n type = '%s'\n ctrType = '%s'"
-               "\n port = %#x, delay = %#x, ctrlPort = %#x, ctrlDelay = %#x, tally = %#x"
+    io::printf("\n----------------- Environment -----------------------\n ptEnvExtDve = %#x", low32(&e));
+    print("\n type = %d '%s'", e.type);
+    print("\n ctrType = %d '%s'", e.controlType);
+    io::printf("\n port = %#x, delay = %#x, ctrlPort = %#x, ctrlDelay = %#x, tally = %#x"
                "\n videoInput = %#x, keyInput = %#x\n auxBusVideo1 = %#x, auxBusKey1 = %#x"
                "\n auxBusVideo2 = %#x, auxBusKey2 = %#x\n",
-               text(e.type).c_str(), text(e.controlType).c_str(), e.port, e.delay, e.controlPort, e.controlDelay,
-               e.tally, e.videoInput, e.keyInput, e.auxBusVideo1, e.auxBusKey1, e.auxBusVideo2, e.auxBusKey2);
-    io::printf("\n----------------- Application -----------------------\nAux Bus Map:");
+               e.port, e.delay, e.controlPort, e.controlDelay, e.tally, e.videoInput, e.keyInput, e.auxBusVideo1,
+               e.auxBusKey1, e.auxBusVideo2, e.auxBusKey2);
+    if (PressQEnterToQuit() != 0)
+        return true;
+    io::printf("\n----------------- Application -----------------------\n ptAppExtDve = %#x"
+               "\nAux Bus Map [Aux1..Aux20]:",
+               low32(&a));
     for (const u8 bus : a.auxBusMap)
         io::printf(" %02d", bus);
     io::printf("\nkeyBusCoupled = %2x\n", a.keyBusCoupled);
+    const auto time = [](const char* name, const TBinaryTime& t) {
+        io::printf("\n%s [hmsf] = [%2x] [%2x] [%2x] [%2x]", name, t.hours, t.minutes, t.seconds, t.fields);
+    };
     for (int i = 0; const effectInfoType& effect : a.effects) {
         if (i % 4 == 0 && PressQEnterToQuit() != 0)
             return true;
-        io::printf("\n ident[%d] = '%s', remoteNo = %#x, reverse = %#x", i++, text(effect.identifier).c_str(),
-                   effect.assignment + 0u, effect.reverse);
+        io::printf("\n ident[%d] =", i++);
+        print(" %d '%s'", effect.identifier);
+        time(" start", effect.start);
+        time("  end", effect.end);
+        io::printf("\n remoteNo = %#x\n reverse = %#x\n", effect.assignment + 0u, effect.reverse);
     }
     io::printf("\n");
     return true;

@@ -1,5 +1,6 @@
 #include "com/devices/pbus.h"
 
+#include "com/core/low32.h"
 #include "com/core/text.h"
 #include "platform/io/io.h"
 
@@ -20,8 +21,19 @@ const KeywordTable& CExtPBus::keywords()
         {Enable,      AT(TExtPBus, enable),   anyBits, Number{0xFFFFFFFF}},
         {TriggerName, {.actuate = call<&CExtPBus::setTriggerName>, .answer = call<&CExtPBus::answerTriggerNames>, .at = TEXT(E, triggerNames).each(E::TRIGGERS, 0)}},
     };
+    // The first byte is the machine. The commands are the mainframe's alone.
+    static constexpr TraceLine traces[] = {
+        {Machine,     1, "\ntest: %1$x %2$x %3$x %4$x %5$x %6$x pos %1$d\n"},
+        {Trigger,     1, "\ntestTrig: %1$x %2$x %3$x pos %1$d\n"},
+        {TriggerName, 1, "\ntestTrigname: %1$x %2$x %3$x pos %1$d\n"},
+        {Activate,    1, "\ntestEnable: %x %x \n"},
+        {Enable,      1, "\ntestKwEnable: %x %x \n"},
+        {CmdTrigger,  1, "\ntestSendTrig: %x %x %x %x %x %x \n"},
+        {CmdRegister, 1, "\ntestSendReg: %x %x %x %x %x %x \n"},
+        {CmdLearn,    1, "\ntestSendSave: %x %x %x %x %x %x \n"},
+    };
     // clang-format on
-    static constexpr KeywordTable table(records<TExtPBus, E>(), rows, 16, usual, byRecord);
+    static constexpr KeywordTable table(records<TExtPBus, E>(), rows, 16, usual, byRecord, {}, traces);
     return table;
 }
 
@@ -129,14 +141,17 @@ std::string CExtPBus::triggerName(int machine, int trigger) const
 bool CExtPBus::OnShowState()
 {
     const E& e = record<E>();
-    io::printf("\n----------------- ExtPBus state ----------------------\n name = '%s'"
-               "\n----------------- Environment -----------------------\n type     = '%s'\n port     = %d"
-               "\n parity   = %d\n stopbit  = %d\n trep     = %d\n baudrate = %u\n"
+    const std::string type(textIn(e.type));
+    io::printf("\n----------------- ExtPBus state ----------------------\n name = '%s', this = %#x"
+               "\n----------------- Environment -----------------------\n ptEnvExtPBus = %#x\n type     = %d '%s'"
+               "\n port     = %d\n parity   = %d\n stopbit  = %d\n trep     = %d\n baudrate = %u\n"
                "\n----------------- Environment Trigger Name ---------------",
-               GetName(), std::string(textIn(e.type)).c_str(), e.port, e.parity, e.stopbit, e.trep, e.baudrate + 0);
+               GetName(), low32(this), low32(&e), static_cast<int>(type.size()), type.c_str(), e.port, e.parity,
+               e.stopbit, e.trep, e.baudrate + 0);
     for (int i = 0; const std::string& name : names())
         io::printf("\nTrig%d  %s", i++, name.c_str());
-    io::printf("\n----------------- Environment Machine ---------------\n Enable = %x ", e.enabledMachines + 0);
+    io::printf("\n----------------- Environment Machine ---------------\n Enable = %x \n Device description: ",
+               e.enabledMachines + 0);
     for (int machine = 0; machine < E::MACHINES; ++machine) {
         io::printf("\n-------------------\nDevice%d  %s\nEnable%d  ", machine,
                    std::string(textIn(e.machines[machine])).c_str(),
@@ -150,6 +165,6 @@ bool CExtPBus::OnShowState()
         }
     }
     io::printf("\n");
-    printProtocols();
+    printProtocols("protocols");
     return true;
 }

@@ -252,6 +252,9 @@ void CRamRecChannel::checkArea(CVideoObjectMsg& msg, const Keyword& row)
 // told afterwards.
 void CRamRecChannel::takeStandard(Arg, Arg now, Arg)
 {
+    constexpr u32 CALLS = 0x1000;
+    if (traces(CALLS, 3))
+        DebugPrint("void CRamRecChannel::SetVideoStandard (int, int, int)\n");
     const bool isAttaching = operationPhase == OP_INIT;
     const Arg before = std::exchange(presentStandard, isAttaching ? Arg{VS_AUTOMATIC} : now);
     if (isAttaching || before == VS_AUTOMATIC || before == now)
@@ -358,9 +361,9 @@ bool CRamRecChannel::OnShowState()
     time("audioRecordLen", c.audioRecordLength);
     io::printf("dir %d ", c.isAudioOffsetNegative);
     time("audioPlayOffset", c.audioPlayOffset);
-    io::printf("bounce %d\nbreakOut %d  breakOutPreSelect %#x\nplayMode %d\nreadout still %d\nreadout play %d\n"
+    io::printf("bounce %d\nbreakOut %d  breakOutPreSelect %#x\nplayMode %d \nreadout still %d\nreadout play %d\n"
                "static Key %d\nPositioner %d Hold %d\nAudio Record Enable %#x Play Mute %#x\n"
-               "Audio Group Assignment A=%#x B=%#x C=%#x D=%#x\nAudio Group Assignment Enable %#x\n",
+               "Audio Group Assignment A=%#x B=%#x C=%#x D=%#x\nAudio Group Assignment Enable %#x \n",
                c.bounce, changing.breakOut, c.breakOutPreselect, c.playMode, c.readOutStill, c.readOutPlay, c.staticKey,
                c.playPositioner, c.holdPosition, c.audioRecordEnable, c.audioPlayMute, c.audioGroupAssignment[0],
                c.audioGroupAssignment[1], c.audioGroupAssignment[2], c.audioGroupAssignment[3], c.isAudioAssigned);

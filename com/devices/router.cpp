@@ -2,6 +2,7 @@
 
 #include "com/core/database.h"
 #include "com/core/text.h"
+#include "com/logs/error_log.h"
 #include "com/messages/check_result.h"
 #include "com/settings/parser.h"
 #include "platform/io/io.h"
@@ -139,6 +140,12 @@ std::optional<std::string_view> CExtAuxBus::nameOf(int bus, int source) const
 {
     if (bus < 0 || bus >= ROUTER_BUSES)
         return {};
+    traceFrom(1, "CExtAuxBus::IsAudio %x\r", counts.isAudioOn);
+    if (counts.isAudioOn != 0 && traces(TRACE_STEPS)) {
+        const std::string first(terminatedIn(audioNames.names[0])), second(terminatedIn(audioNames.names[1]));
+        DebugPrint("CExtAuxBus::InputAudio co1:%x co2:%x\r", counts.audioBuses[0], counts.audioBuses[1]);
+        DebugPrint("CExtAuxBus::InputAudio na1:%s na2:%s\r", first.c_str(), second.c_str());
+    }
     if (counts.isAudioOn != 0 && std::ranges::count(counts.audioBuses, FIRST_ROUTER_BUS + bus) != 0)
         return terminatedIn(audioNames.names[source]);
     if (counts.levels != 0 && !names.empty())
@@ -228,9 +235,11 @@ void CExtAuxBusName::checkNames(CVideoObjectMsg& msg, const Keyword&)
 {
     bool isSound = true;
     for (int number = 0; u8(&name)[NAME_SIZE] : record<TExtAuxBusApplication>().names) {
+        traceFrom(3, "\n first check it %x %x %x %x %x \n", name[0], name[1], name[2], name[3], name[4]);
         isSound &= repairTerminated(name);
         if (msg.bfd.andInit)
             storeTerminated(name, "EX" + std::to_string(number));
+        traceFrom(3, "\n check it %x %x %x %x %x \n", name[0], name[1], name[2], name[3], name[4]);
         ++number;
     }
     msg.returnValue = checkResult(msg, isSound);

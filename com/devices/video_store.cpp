@@ -127,7 +127,7 @@ bool CVideoStoreChannel::OnShowState()
     const TVideoStoreChannel& c = record<TVideoStoreChannel>();
     io::printf("******* CVideoStoreChannel *******\nsizeof(TVideoStoreChannelOperational)=0x%-4.4x\n"
                "Operational : source=0x%-8.8x\nvtrCtl.tmcState=%d\nactiveClipId=%d\nactiveStillId=%d\n"
-               "recordLen %d %d %d %d\n",
+               "Volatile :\nApplication :\nrecordLen %d %d %d %d\n",
                static_cast<unsigned>(sizeof c), c.source.number(), c.transport.tmcState, c.activeClip + 0,
                c.activeStill + 0, c.recordLength[0], c.recordLength[1], c.recordLength[2], c.recordLength[3]);
     printTransport();

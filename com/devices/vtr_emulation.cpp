@@ -134,6 +134,6 @@ bool CVtrEmulation::OnShowState()
                "\n enable = %d, tableIndex = %d, deviceID = %d, deviceIdx = %d\n",
                GetName(), address.cd, address.co, static_cast<int>(type.size()), type.data(), line.port, line.parity,
                line.stopbit, line.trib, line.baudrate + 0, port.enable, port.tableIndex, port.deviceID, port.deviceIdx);
-    printProtocols();
+    printProtocols("protocols");
     return true;
 }

@@ -3,6 +3,7 @@
 #include "com/messages/keywords.h"
 
 #include "com/core/inputs.h"
+#include "com/core/low32.h"
 #include "com/core/panel.h"
 #include "com/core/text.h"
 #include "com/logs/error_log.h"
@@ -293,8 +294,12 @@ void CMessageTarget::tell(TraceLine::Moment moment, const CVideoObjectMsg& msg) 
         if (each.moment != moment || !traces(each.category, each.fromLevel))
             continue;
         const long places = placesIn(each.text);
-        if (each.kw == msg.kw)
-            DebugPrint(each.text, static_cast<int>(value(msg.kw, msg.data.empty() ? 0 : msg.data[0])));
+        std::array<u8, 6> data{};
+        std::ranges::copy(msg.data.first(std::min(msg.data.size(), data.size())), data.begin());
+        if (each.kw == msg.kw && places > 1)
+            DebugPrint(each.text, data[0], data[1], data[2], data[3], data[4], data[5]);
+        else if (each.kw == msg.kw)
+            DebugPrint(each.text, static_cast<int>(value(msg.kw, data[0])));
         else if (each.kw == eachKeyword && places < 2)
             DebugPrint(each.text, msg.kw);
         else if (each.kw == eachKeyword)
@@ -610,7 +615,6 @@ bool CMessageTarget::DecoupleExtFeedbackList(TBitArray_256* list)
 
 void CMessageTarget::PrintCouples() const
 {
-    const auto low32 = [](const void* set) { return static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(set)); };
     io::printf("%08x -> ", low32(&feedbackBits));
     for (const TBitArray_256* set = feedbackBits.GetCouple(); set != nullptr; set = set->GetCouple())
         io::printf(" %08x -> ", low32(set));

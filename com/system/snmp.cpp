@@ -1,5 +1,6 @@
 #include "com/system/snmp.h"
 
+#include "com/core/low32.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
@@ -24,8 +25,6 @@ static std::string_view textOf(const char (&field)[size])
 {
     return {field, strnlen(field, size)};
 }
-
-static unsigned low32(const void* pointer) { return static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(pointer)); }
 
 // --- what the parts are ------------------------------------------------------------------------------------------
 

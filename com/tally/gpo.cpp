@@ -234,7 +234,7 @@ bool CGPO::OnShowState()
                environment.pulseDuration, environment.attachedInput);
     for (int i = 0; i < 4; ++i)
         io::printf(" spare[%1d]=0x%-2.2x", i, environment.reserved[i]);
-    io::printf("\nOverall status 1..6: ");
+    io::printf("\naddress of GPO HW%p. Overall status 1..%d: ", static_cast<const void*>(&outputs), 6);
     for (int i = 0; i < 6; ++i)
         io::printf("%d", outputs >> i & 1);
     io::printf(". My Bit is %#x\n----------------------------------------------------------\n",

@@ -18,9 +18,14 @@ const KeywordTable& CTally::keywords()
         {TributaryPort,       AT(E, tributaryPort),   port},
         {SimulatedTallyBoxes, AT(E, tributaryBoxes),  address},
     };
+    constexpr u16 CALLS = 0x1000;
+    static constexpr TraceLine traces[] = {
+        {eachKeyword, 5, "void CTally::ParseMessage (CVideoObjectMsg &)\n", TraceLine::heard, CALLS},
+        {TallyOut,    5, "void CTally::KwTallyOut (CVideoObjectMsg &)\n",   TraceLine::heard, CALLS},
+    };
     // clang-format on
     static constexpr KeywordTable table(records<E, TTallyApplication, TBits>(), rows, SimulatedTallyBoxes, usual,
-                                        byRecord);
+                                        byRecord, {}, traces);
     return table;
 }
 
@@ -33,6 +38,7 @@ void CTally::takeTally(CVideoObjectMsg& msg, const Keyword&)
     if ((msg.argumentClass != AC_SET_ABSOLUTE && msg.argumentClass != AC_ANSWER) || !data.take(colour) ||
         colour >= COLOURS)
         return msg.refuse();
+    traceFrom(10, "   -color = %i\n", colour);
     const auto sent = data.takeBytes(std::min(data.rest().size(), sizeof live.bits[colour]));
     std::ranges::copy(sent, live.bits[colour]);
 }
@@ -89,11 +95,11 @@ bool CTally::OnShowState()
 {
     const auto& indexes = record<TTallyApplication>().indexes;
     const TTallyEnvironment& e = record<TTallyEnvironment>();
-    io::printf("------------------- %s - state -----------------------\n"
+    io::printf("------------------- %s - state -----------------------\n\nApplication location %p"
                "\nTallyIndex (red)   =%x %x \nTallyIndex (green) =%x %x \nTallyIndex (yellow)=%x %x \n\n"
                "\n\nenvironment settings\n",
-               GetName(), indexes[0] + 0, indexes[1] + 0, indexes[2] + 0, indexes[3] + 0, indexes[4] + 0,
-               indexes[5] + 0);
+               GetName(), static_cast<const void*>(&indexes), indexes[0] + 0, indexes[1] + 0, indexes[2] + 0,
+               indexes[3] + 0, indexes[4] + 0, indexes[5] + 0);
     const auto system = [](const char* name, u8 port, const Stored<u32>(&boxes)[9]) {
         io::printf("%s_PORT %02x\nRED1_Adr %08x RED2_Adr %08x RED3_Adr %08x\nGRN1_adr %08x GRN2_adr %08x  "
                    "GRN3_adr %08x\nYEL1_ADR %08x YEL2_ADR %08x YEL3_ADR %08x\n",
