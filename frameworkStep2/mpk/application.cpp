@@ -8,10 +8,13 @@
 #include "platform/kernel/shell.h"
 
 #include <algorithm>
+#include <deque>
+#include <functional>
 
 namespace {
 
-constexpr int MESSAGE_TICKS = 4;  // that each message takes at least, so that the bus has its turn
+constexpr int MESSAGE_TICKS = 4;           // that each message takes at least, so that the bus has its turn,
+constexpr std::size_t MOST_WAITING = 250;  // unless so many wait that the devices would show the past for too long
 constexpr std::size_t PIECE = 255;
 constexpr const char* FILE_NAME = "frameworkStep2/mpk/mpkifc";
 
@@ -50,6 +53,7 @@ struct CMpkAppIfc::State {
     std::vector<Cep> ceps;
     CsmAddr host{};
     int task = 0;
+    std::deque<std::function<void()>> waiting{};  // what messages ask for
 };
 
 CMpkAppIfc::CMpkAppIfc(CMpkAppObj* object, u8 sessionCount, const char* cepName, CepType type)
@@ -92,17 +96,31 @@ RetVal CMpkAppIfc::SetBasicCep(u8 index, const char* cepName, CepType type)
     return RV_FAILED;
 }
 
+// The kernel has few messages for all, so data that wait for the slow bus give theirs back at once.
 void CMpkAppIfc::EventLoop()
 {
-    for (;;) {
-        CsmMsg* const msg = mailbox.TakeMsgWithin(WAIT_FOREVER);
-        DumpCsmMsg(msg, FILE_NAME, __LINE__, "ProcessMsg");
-        if (msg->GetType() == CsmMsg::CSM_MSG_TYPE_RSE_APP_SERVICE)
-            HandleServiceMsg(msg);
-        else if (msg->GetType() <= CsmMsg::CSM_MSG_TYPE_ASCII_DATA)
-            HandleDataMsg(*msg);
-        msg->Release();
-        taskDelay(MESSAGE_TICKS);
+    auto& waiting = own->waiting;
+    for (s64 turn = ticksUp();;) {
+        const bool isLate = waiting.size() > MOST_WAITING;
+        const int pause = waiting.empty() ? WAIT_FOREVER : isLate ? 0 : int(std::max<s64>(turn - ticksUp(), 0));
+        if (CsmMsg* const msg = mailbox.TakeMsgWithin(pause)) {
+            DumpCsmMsg(msg, FILE_NAME, __LINE__, "ProcessMsg");
+            if (msg->GetType() == CsmMsg::CSM_MSG_TYPE_RSE_APP_SERVICE) {
+                waiting.push_back([this, msg] {
+                    HandleServiceMsg(msg);
+                    msg->Release();
+                });
+                continue;
+            }
+            if (msg->GetType() <= CsmMsg::CSM_MSG_TYPE_ASCII_DATA)
+                waiting.push_back([this, to = msg->GetDestAddr(), data = contentsOf(*msg)] { HandleData(to, data); });
+            msg->Release();
+            continue;
+        }
+        const auto handle = std::move(waiting.front());
+        waiting.pop_front();
+        handle();
+        turn = ticksUp() + MESSAGE_TICKS;
     }
 }
 
@@ -196,18 +214,16 @@ RetVal CMpkAppIfc::HandleTerminateSessionMsg(CsmMsg* msg)
 
 // --- data ---------------------------------------------------------------------------------------------------------
 
-RetVal CMpkAppIfc::HandleDataMsg(CsmMsg& msg)
+void CMpkAppIfc::HandleData(const CsmAddr& address, std::vector<u8> contents)
 {
-    const CsmAddr address = msg.GetDestAddr();
     const Session* session = find(address);
     if (!session) {
         logPrintf("\n\runknown destination addr %4X file %s line %d\nknown addr: ", address.GetAddr(), FILE_NAME,
                   __LINE__);
         for (const Session& other : own->sessions)
             logPrintf("%4X", other.address.GetAddr());
-        return RV_FAILED;
+        return;
     }
-    std::vector<u8> contents = contentsOf(msg);
     const std::string_view wanted = thirdPart(own->ceps[session->cep].name);
     for (u8 index = 0; index < own->ceps.size(); index++) {
         if (own->ceps[index].name.empty() || thirdPart(own->ceps[index].name) != wanted)
@@ -220,7 +236,6 @@ RetVal CMpkAppIfc::HandleDataMsg(CsmMsg& msg)
         for (std::size_t at = 0; at < contents.size() && (session = find(address)); at += PIECE)
             session->object->HandleSessionData(index, contents.data() + at, u8(std::min(PIECE, contents.size() - at)));
     }
-    return RV_OK;
 }
 
 RetVal CMpkAppIfc::MessageToHost(CsmMsg::MsgType type, CMpkAppObj* object, u8 index, const u8* data, u8 length)

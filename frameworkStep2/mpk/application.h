@@ -66,7 +66,7 @@ private:
     Session* find(const CsmAddr& address) const;
     bool openSession(const CsmAddr& asked, u8 number, Session*& opened);
     void closeSession(Session& session);
-    RetVal HandleDataMsg(CsmMsg& msg);
+    void HandleData(const CsmAddr& session, std::vector<u8> contents);
 
     State* const own;
 };

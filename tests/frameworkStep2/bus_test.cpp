@@ -155,6 +155,42 @@ TEST_F(PolledBus, FramesAreExact)
     });
 }
 
+// The panel tells ten panels of each new source. They get it one after the other, and all other devices at once.
+TEST_F(PolledBus, ManyPanelsLeaveMessagesForOtherDevices)
+{
+    liveWithServices([](PanelEnd& panel) {
+        constexpr u8 PANELS = 10, SOURCES = 14, OTHER = 30;
+        constexpr int TENTH_OF_A_SECOND = 20, THREE_SECONDS = 600;
+        device::Bus bus;
+        device::AuxPanel other(24, 4, 7);
+        Line first(1, other);
+        Line second(2, bus);
+        std::vector<device::BusPanel*> panels;
+        for (u8 session = 1; session <= PANELS; session++) {
+            panels.push_back(&bus.plug(session));
+            ASSERT_EQ(panel.open(session, "/auxcp/bus", {2}), 0);
+            ASSERT_TRUE(panel.activate(session));
+            panel.sendData(session, bytes({2, 1, 2, session, 0, 0, 0}));
+        }
+        ASSERT_EQ(panel.open(OTHER, "/auxcp/serial", {1}), 0);
+        ASSERT_TRUE(panel.activate(OTHER));
+        while (panel.next(THREE_SECONDS)) {
+        }
+        for (u8 source = 0; source < SOURCES; source++) {
+            std::string lamps = bytes({3, 0}) + std::string(100, '\0');
+            lamps[2u + source] = 1;
+            for (u8 session = 1; session <= PANELS; session++)
+                panel.sendData(session, lamps);
+            panel.sendData(OTHER, lamps);
+            taskDelay(TENTH_OF_A_SECOND);
+            EXPECT_TRUE(other.lamp(source)) << int{source};
+        }
+        taskDelay(THREE_SECONDS);
+        for (const device::BusPanel* const each : panels)
+            EXPECT_TRUE(each->lamp(SOURCES - 1));
+    });
+}
+
 TEST_F(PolledBus, AnswersAForeignController)
 {
     liveWithBus([](PanelEnd&, CMpkSupvis& supervisor) {
