@@ -80,13 +80,13 @@ void CMpkSupvis::SendNextCmd()
     }
 }
 
-// Answers what the driver says, and 0 without one.
-u16 CMpkSupvis::sendToDriver(u8 number, std::span<const u8> bytes)
+// Answers what the driver says, and nothing without one.
+std::optional<u16> CMpkSupvis::sendToDriver(u8 number, std::span<const u8> bytes)
 {
     const DriverLock lock;
-    CProtocolDrv* const driver = CProtocolDrv::GetInstance(number + 1u, ports[number].driverName.c_str());
+    CProtocolDrv* const driver = CProtocolDrv::GetInstance(number + 1u, ports[number].pluggedIn.c_str());
     if (!lock || !driver)
-        return 0;
+        return std::nullopt;
     std::vector<u8> sent(bytes.begin(), bytes.end());
     return driver->TxMessage(sent.data(), u8(sent.size()));
 }
@@ -142,7 +142,7 @@ int CMpkSupvis::SendTribObjectMpkMsg(int objectId, const u8* frame, u8 length)
         logPrintf("\n\r%d MPK msg<: ", int(tickGet()));
         logBytes("%x ", bytes);
     }
-    if (sendToDriver(device->port, bytes) != 0)
+    if (sendToDriver(device->port, bytes))
         return 0;
     logPrintf("\nMPK: no protocol driver instance");
     return -1;
@@ -246,26 +246,24 @@ int CMpkSupvis::ProcessCtrlMpkMsgTask(u8 number, TMpkMessage msg)
         return -1;
     }
     noteAnswerInTime(port);
-    port.isBusy = false;
-
     const bool isAnswer = msg.control == TMpkMessage::ACK || msg.control == TMpkMessage::STX;
     const bool isNew = isAnswer && !std::exchange(device->isConnected, true);
     if (isAnswer)
         device->pTout = 0;
-    if (isNew) {
-        device->pNew = device->param.pCycle;
-        device->upd = device->param.uCycle;
-    }
     logAnswer(*device, msg);
-    if (isNew)
-        tell(*device, true);
-    // Its application may remove the device from here on.
+    // Its application may remove the device from here on. What it sends waits until it is done, so that the urgent
+    // frames go first.
     if (msg.control == TMpkMessage::STX && msg.kind != 3 && msg.kind != 5)
         device->object->OnResponse(&msg);
     else if (msg.control == TMpkMessage::STX)
         device->object->OnInit();
-    if (isNew)
+    if (isNew) {
+        device->pNew = device->param.pCycle;
+        device->upd = device->param.uCycle;
         device->object->OnInit();
+        tell(*device, true);
+    }
+    port.isBusy = false;
     return 0;
 }
 

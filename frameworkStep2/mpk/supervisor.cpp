@@ -215,15 +215,16 @@ void CMpkSupvis::initPort(u8 number)
     Port& port = ports[number];
     port.isBusy = false;
     port.restPasses = REST_PASSES;
+    port.pluggedIn = port.driverName;
     std::vector<u8> driver;
-    appendText(driver, port.driverName);
+    appendText(driver, port.pluggedIn);
     serviceMsg(number, PORT_PLUG_IN, driver);
     serviceMsg(number, PORT_SET_TREP, {&port.tributaryMode, 1});
     serviceMsg(number, PORT_SET_BAUD_RATE, BAUD_RATE);
     serviceMsg(number, PORT_SET_PARITY, std::array<u8, 1>{0x65});
     serviceMsg(number, PORT_SET_DATA_BITS, std::array<u8, 1>{8});
     serviceMsg(number, PORT_SET_STOP_BITS, std::array<u8, 1>{0});
-    if (!CProtocolDrv::GetInstance(number + 1u, port.driverName.c_str()) && diagOutFlg)
+    if (!CProtocolDrv::GetInstance(number + 1u, port.pluggedIn.c_str()) && diagOutFlg)
         logPrintf("\nMPK: no protocol driver instance");
 }
 

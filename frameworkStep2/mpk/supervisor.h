@@ -13,6 +13,7 @@
 #include <array>
 #include <deque>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -80,7 +81,7 @@ private:
         std::array<std::shared_ptr<Device>, SLOTS> devices;
         bool isTaken = false;
         u8 tributaryMode = 0;
-        std::string driverName;
+        std::string driverName, pluggedIn;  // a new name counts when the port is set up again
         CsmAddr address;
         std::deque<Frame> queues[2];
         int restPasses = 0;  // until the line can be used
@@ -115,7 +116,7 @@ private:
     // Frames and polling.
     int queueFrame(Device& device, u8 queue, std::vector<u8> frame);
     void SendNextCmd();
-    u16 sendToDriver(u8 port, std::span<const u8> bytes);
+    std::optional<u16> sendToDriver(u8 port, std::span<const u8> bytes);
     void MainDefPollCmd(Device& device);
     void PollNewCmd(Device& device);
     int ProcessCtrlMpkMsgTask(u8 port, TMpkMessage msg);

@@ -1,5 +1,6 @@
 // The polled bus: its frames, its devices and the passes in which they are asked.
 #include "frameworkStep2/mpk/supervisor.h"
+#include "frameworkStep2/protocol_driver.h"
 #include "peers/devices/bus.h"
 #include "tests/frameworkStep2/services.h"
 
@@ -33,12 +34,29 @@ struct Noting : CMpkDevice {
     void OnCommand(TMpkCommand* command) override { commands.push_back(command->command); }
     void OnHostMsg(u8*) override {}
     void OnUpdate() override { ++updates; }
-    void OnInit() override { ++inits; }
+    void OnInit() override
+    {
+        ++inits;
+        if (atInit)
+            atInit();
+    }
     void ShowStatus() override {}
 
     int responses = 0, updates = 0, inits = 0;
     std::vector<int> commands;
+    std::function<void()> atInit;
     static inline int released = 0;
+};
+
+// A driver whose answer tells nothing of what it has sent.
+struct Quiet : CProtocolDrv {
+    using CProtocolDrv::CProtocolDrv;
+    int AddPlugIn(u32 itsPort) override
+    {
+        new Quiet(itsPort, name);
+        return 0;
+    }
+    u16 TxMessage(u8*, u8) override { return 0; }
 };
 
 // What the supervisor sends, frame by frame, to a device that may answer.
@@ -155,6 +173,31 @@ TEST_F(PolledBus, FramesAreExact)
     });
 }
 
+TEST_F(PolledBus, WhatADeviceIsSentWhileItIsHeardWaitsForItsTurn)
+{
+    liveWithBus([](PanelEnd&, CMpkSupvis& supervisor) {
+        constexpr u8 OWN = 7, CONNECTION = 1;
+        Wire wire(3);
+        Told told;
+        auto* const device = new Noting(1000);
+        const int id = supervisor.AssignDevice(1, "TEST", 0x01020304, 2, 0, &told, device);
+        device->atInit = [&] {
+            const u8 low[] = {0, 2, 0x10}, high[] = {0, 2, 0x11};
+            supervisor.SendCtrlObjectMpkMsg(id, 0, low);
+            supervisor.SendCtrlObjectMpkMsg(id, 1, high);
+            supervisor.SendObjectSessionMsg(id, OWN, nullptr, 0, 0);
+        };
+        taskDelay(200);
+        supervisor.MainReset(2, 0);
+        taskDelay(2);
+        wire.take();
+        wire.send(bytes({4, 0, 0, 0}));
+        taskDelay(3);
+        EXPECT_EQ(wire.take(), std::vector{bytes({0, 2, 0x11, 0xED})}) << "the urgent one first";
+        EXPECT_EQ(told.messages, (std::vector<std::array<int, 4>>{{id, OWN, 0, 0}, {id, CONNECTION, 0, 1}}));
+    });
+}
+
 // The panel tells ten panels of each new source. They get it one after the other, and all other devices at once.
 TEST_F(PolledBus, ManyPanelsLeaveMessagesForOtherDevices)
 {
@@ -217,10 +260,18 @@ TEST_F(PolledBus, AnswersAForeignController)
         EXPECT_EQ(supervisor.SendTribObjectMpkMsg(id, answer, 4), 0);
         taskDelay(5);
         EXPECT_EQ(wire.take(), std::vector{bytes({2, 5, 7, 0xF4})});
+        new Quiet("QUIET");
+        EXPECT_EQ(supervisor.SetTributaryMode(0, 1, "QUIET"), 0);
+        EXPECT_EQ(supervisor.SendTribObjectMpkMsg(id, answer, 4), 0);
+        taskDelay(5);
+        EXPECT_EQ(wire.take().size(), 1u) << "the port keeps its driver until it is set up again";
         taskDelay(620);
         EXPECT_EQ(told.messages, (std::vector<std::array<int, 4>>{{id, 1, 0, 1}, {id, 1, 0, 0}}));
         hear(bytes({5, 3, 0x21, 1, 0}));
         EXPECT_EQ(device->commands.size(), 2u);
+        supervisor.SetTributaryMode(0, 2, "QUIET");
+        taskDelay(5);
+        EXPECT_EQ(supervisor.SendTribObjectMpkMsg(id, answer, 4), 0);
     });
 }
 
