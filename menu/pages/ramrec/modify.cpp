@@ -249,7 +249,7 @@ ZafEventType askToOverwrite()
 }
 
 // In place of one of the two ids. No picture has such a high one.
-enum Refusal : u16 { HAS_KEY = 0xFFFB, TOO_LONG = 0xFFFD, NAME_EXISTS, OCCUPIED };
+enum : u16 { HAS_KEY = 0xFFFB, TOO_LONG = 0xFFFD, NAME_EXISTS, OCCUPIED };
 
 void takeMoved()
 {
