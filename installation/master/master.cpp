@@ -143,7 +143,7 @@ void CMaster::received(const Y2YDatagram& datagram)
 {
     if (masterDebug & 2) {
         io::printf("CMaster::ProcessMessage:\n");
-        show(datagram);
+        show(datagram, Y2YOrigin::RECEIVED);
     }
     if (datagram.type == Y2Y_INTERNAL)
         return takeInternal(datagram);

@@ -89,7 +89,7 @@ void CSlave::received(const Y2YDatagram& datagram)
 {
     if (slaveDebug & 2) {
         io::printf("CSlave::ProcessMessage:\n");
-        show(datagram);
+        show(datagram, Y2YOrigin::RECEIVED);
     }
     // While logic is programmed, nothing else may reach the hardware.
     if (HWAccessForbidden != 0 && (datagram.type != Y2Y_REQUEST || datagram.command != Y2Y_SHORT_ALIVE))

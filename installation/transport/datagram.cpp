@@ -23,15 +23,18 @@ bool take(std::span<const u8> received, Y2YDatagram& datagram)
     return true;
 }
 
-void show(const Y2YDatagram& datagram)
+void show(const Y2YDatagram& datagram, Y2YOrigin origin)
 {
     const auto printMac = [](const char* title, const Mac& mac) {
         io::printf("%s%02x:%02x:%02x:%02x:%02x:%02x\n", title, mac[0], mac[1], mac[2], mac[3], mac[4], mac[5]);
     };
-    // A datagram is only ever shown when it is complete: with head, source, destination and data.
+    // The parts that were written here. One that was received counts as a head and data.
+    constexpr u32 HEAD = 0x1, SOURCE = 0x2, DESTINATION = 0x4, DATA = 0x10;
     constexpr int IS_COMPLETE = 1;
-    constexpr u32 ALL_PARTS = 0x17;
-    io::printf("-------------- (%d, %08x)\ntag          : %08x\nversion      : %03d.%03d\n", IS_COMPLETE, ALL_PARTS,
+    u32 parts = HEAD | DATA;
+    if (origin == Y2YOrigin::SENT)
+        parts |= datagram.destinationMac != Mac{} ? SOURCE | DESTINATION : SOURCE;
+    io::printf("-------------- (%d, %08x)\ntag          : %08x\nversion      : %03d.%03d\n", IS_COMPLETE, parts,
                datagram.tag + 0u, datagram.major + 0, datagram.minor + 0);
     printMac("srcMAC       : ", datagram.sourceMac);
     io::printf("srcIP        : %08x\n", datagram.sourceAddress + 0u);

@@ -97,7 +97,8 @@ static_assert(Plain<Y2YDatagram> && sizeof(Y2YDatagram) == 168 && offsetof(Y2YDa
 
 s32 checksumOf(const Y2YDatagram& datagram);  // of bytes with a sign
 bool take(std::span<const u8> received, Y2YDatagram& datagram);
-void show(const Y2YDatagram& datagram);
+enum class Y2YOrigin { RECEIVED, SENT };
+void show(const Y2YDatagram& datagram, Y2YOrigin origin);
 
 // The answer to a full alive request: all about a device.
 struct Y2YVersion {

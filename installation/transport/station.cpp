@@ -80,7 +80,7 @@ bool Y2YStation::send(Y2YMsgType type, u8 command, To to, std::span<const u8> pa
     std::ranges::copy(parameters, datagram.parameters.begin());
     datagram.checksum = checksumOf(datagram);
     if (netDrvDebug >= 2)
-        show(datagram);
+        show(datagram, Y2YOrigin::SENT);
     const u16 port = to.port != 0 ? to.port : peerPort;
     // A device doesn't hear its own broadcasts, and the other end may live on this one.
     return transmit(datagram, to.address, port) &&
