@@ -90,7 +90,7 @@ bool CMaster::StartInstallation(int slot, u16 version, u8 partition)
     Slave* const to = slave(slot);
     if (to == nullptr)
         return false;
-    if (std::exchange(to->isMenuAwaited, false))
+    if (std::exchange(to->updatesLogic, false))
         return request(slot, Y2Y_CONTINUE);
     if (source.empty())
         return false;
@@ -153,7 +153,7 @@ Fault CMaster::prepareInstallation(int slot, const std::string& package, u16 ver
     if (to == nullptr)
         return START_FAILED;
     to->package = package;
-    to->roundsPrepared = 0;
+    to->rounds = 0;
     to->isPrepared = true;
     if (request(slot, Y2Y_PREPARE_INSTALLATION, u32(partition), u16(version), patch))
         return {};
@@ -313,6 +313,7 @@ void CMaster::finishCopy(int slot)
     to.package.clear();
     to.destination.clear();
     to.isPrepared = false;
+    to.rounds = 0;
     hostDelete(hostOf(slot).c_str(), dotted(to.address).c_str());
 }
 
@@ -325,21 +326,29 @@ bool CMaster::finishInstallation(int slot, ECCIMMasterInstResult result)
     return request(slot, Y2Y_FINISH_INSTALLATION, u8{result});
 }
 
-// Either the device hasn't heard that the copy has ended, or its last word was lost. Then the partition tells how it went.
-void CMaster::repeatFinish(int slot, const Y2YAliveRecord& now)
+// Each end says only once that it is done, and either word may be lost. A device that still installs after a minute is
+// told to abort: it ignores that while it exchanges its boot files, and otherwise it has waited in vain. It would take a
+// second "copied" as a new end, and check the copy again with its own settings in it.
+void CMaster::seekEnd(int slot, const Y2YAliveRecord& now)
 {
     Slave& from = *slave(slot);
-    if ((now.commonStatus & SLAVE_INSTALLS) != 0) {
-        request(slot, Y2Y_FINISH_INSTALLATION, u8{from.copyResult});
-        return;
-    }
     const u16 status = now.partition[from.partition - PARTITION_1].status;
     const bool isInstalled = from.copyResult == MASTER_COPY_DONE && (status & PARTITION_INSTALLED) != 0;
-    if (!isInstalled && from.copyResult == MASTER_COPY_DONE) {
+    if ((now.commonStatus & SLAVE_INSTALLS) == 0)
+        takeEnd(slot, isInstalled ? SLAVE_INSTALLED : SLAVE_FAILED);
+    else if (from.rounds > ROUNDS_A_MINUTE)
+        request(slot, Y2Y_FINISH_INSTALLATION, u8{MASTER_ABORTED});
+}
+
+// A device that fails tells the reason as an error. After a whole copy there is none when a word was lost.
+void CMaster::takeEnd(int slot, u8 result)
+{
+    Slave& from = *slave(slot);
+    if (result == SLAVE_FAILED && isFinishing(from) && from.copyResult == MASTER_COPY_DONE) {
         from.error = {ERR_INSTALLATION, LastError{ERR_INSTALLATION}.text()};
         from.events |= SLAVE_ERROR;
     }
-    endInstallation(slot, isInstalled ? SLAVE_INSTALLED : SLAVE_FAILED);
+    endInstallation(slot, result);
 }
 
 void CMaster::endInstallation(int slot, u8 result)

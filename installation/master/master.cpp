@@ -250,7 +250,7 @@ void CMaster::takeReply(int slot, const Y2YDatagram& datagram)
         data.take(news);
         learnAddress(from, datagram.sourceAddress);
         if (isFinishing(from))
-            repeatFinish(slot, news);
+            seekEnd(slot, news);
         break;
     case Y2Y_IP_ADDRESS:
         if (Stored<u32> address; data.take(address))
@@ -303,7 +303,7 @@ void CMaster::takeReply(int slot, const Y2YDatagram& datagram)
         break;
     }
     case Y2Y_FINISH_INSTALLATION:
-        endInstallation(slot, data.take<u8>());
+        takeEnd(slot, data.take<u8>());
         break;
     case Y2Y_KERNEL_VERSIONS:
         data.take(news.bootRom);
@@ -434,17 +434,12 @@ void CMaster::takeInformation(int slot, const Y2YDatagram& datagram)
         logMsg("CMaster::ProcessMessage: invalid info message (slvID: %d, cmd: %x\n", slot, datagram.command);
         return;
     }
-    const bool isRepeated = std::exchange(from.logicState, value) == value;
-    from.isMenuAwaited = value == 0 && from.isLocal;
+    from.updatesLogic = value == 0;
     if (value == 0) {
-        // The operator has agreed before the restart. On this board, the menu has to leave the hardware alone first.
-        if (!from.isLocal)
-            request(slot, Y2Y_CONTINUE);
+        from.rounds = 0;
         from.events |= SLAVE_LOGIC_UPDATE_BEGINS;
         return notifySlot(slot);
     }
-    if (isRepeated)
-        return;
     if (value != 1)
         from.error = {ERR_LOGIC, logicFailure(second)};
     setProgress(slot, -1, "", value == 1 ? SLAVE_LOGIC_UPDATE_ENDS : SLAVE_ERROR);
@@ -508,16 +503,7 @@ void CMaster::checkSlave(int slot)
         const To to = isLost ? To{.mac = checked->mac} : To{.address = checked->address};
         if (!send(Y2Y_REQUEST, Y2Y_SHORT_ALIVE, to, static_cast<u8>(isLost)))
             logMsg("CMaster::AliveCheckTask(): SendAliveRequest failed.\n");
-        if (isFinishing(*checked))
-            RequestSlaveData(slot);
-        // Devices do one thing after the other. This one has answered a later request, so it won't tell any more that it
-        // has got ready.
-        const bool isHeard = checked->aliveCounter == ALIVE_ROUNDS - 1;
-        if (checked->isPrepared && isHeard && ++checked->roundsPrepared > 1) {
-            fail(START_FAILED);
-            AbortInstallation(slot);
-        }
-        return;
+        return urge(slot);
     }
     if (checked->isPrepared)
         fail(START_FAILED);
@@ -527,6 +513,29 @@ void CMaster::checkSlave(int slot)
         endInstallation(slot, SLAVE_FAILED);
     }
     deleteSlave(slot);
+}
+
+// Nobody waits for ever when a word is lost.
+void CMaster::urge(int slot)
+{
+    constexpr int UNTIL_PREPARED = 2, UNTIL_LOGIC = 5;  // rounds
+    Slave& urged = *slave(slot);
+    if (isFinishing(urged))
+        RequestSlaveData(slot);
+    if (urged.aliveCounter != ALIVE_ROUNDS - 1)  // it hasn't answered the last time
+        return;
+    ++urged.rounds;
+    // Devices do one thing after the other. This one has answered a later request, so it won't tell any more that it has
+    // got ready.
+    if (urged.isPrepared && urged.rounds >= UNTIL_PREPARED) {
+        fail(START_FAILED);
+        AbortInstallation(slot);
+    }
+    // A panel waits half a minute for the word to go on, until its own touch screen is up. Its operator has agreed before
+    // the restart, so it gets the word also when he doesn't give it here. This board's menu gives it itself, since it has
+    // to leave the hardware alone first.
+    if (urged.updatesLogic && !urged.isLocal && urged.rounds == UNTIL_LOGIC)
+        request(slot, Y2Y_CONTINUE);
 }
 
 void CMaster::storageCheckTask()

@@ -91,14 +91,14 @@ private:
 
         std::string progressText;
         int progress = -1;
-        s32 logicState = 0;          // as it was told last: the update begins, or is done (1), or has failed (-1)
-        bool isMenuAwaited = false;  // by this board, before it goes on with that
+        bool updatesLogic = false;  // and may wait for the word to go on with that
+
+        int rounds = 0;  // in which it has answered since the present step of an update or an installation began
 
         // An installation: where from, where to, and the copy between the two.
         std::string package, destination;
         bool isViaFtp = true;     // else the destination is a mount of the device's partition
         bool isPrepared = false;  // asked to get ready, and hasn't answered yet
-        int roundsPrepared = 0;   // in which it has answered something else
         int partition = PARTITION_1;
         ECCIMMasterInstResult copyResult = MASTER_COPY_DONE;
         bool isAborted = false;
@@ -156,6 +156,8 @@ private:
 
     void aliveCheckTask();
     void checkSlave(int slot);
+    static constexpr int ROUNDS_A_MINUTE = 12;
+    void urge(int slot);
     void storageCheckTask();
     void notify(u32 events) const;
     void notifySlot(int slot);
@@ -178,7 +180,8 @@ private:
     void finishCopy(int slot);
     static bool isFinishing(const Slave& device);  // the copy is whole, and the device does the rest
     bool finishInstallation(int slot, ECCIMMasterInstResult result);
-    void repeatFinish(int slot, const Y2YAliveRecord& now);
+    void seekEnd(int slot, const Y2YAliveRecord& now);
+    void takeEnd(int slot, u8 result);
     void endInstallation(int slot, u8 result);
     void endActivation(int slot, bool isDone);
 

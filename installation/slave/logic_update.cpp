@@ -24,37 +24,29 @@ void CSlave::tellLogic(Y2YCommand what, s32 value, s32 failure, const std::strin
         send(Y2Y_INFORMATION, what, {.address = master}, std::span<const u8>(writer.written()));
 }
 
-// Returns when nobody lets it go on: then the device works as it is.
-void CSlave::updateLogicAfterRestart()
+// False when nobody lets it go on: then the device works as it is.
+bool CSlave::updateLogicAfterRestart()
 {
-    constexpr int PANEL = 2, CALLS = 6, CALL_SECONDS = 5;
+    constexpr int PANEL = 2, PATIENCE_SECONDS = 30;
     const bool isForced = (sysGPRGet() & IS_FORCED) != 0;
     bool isWanted = true;
     tellLogic(Y2Y_LOGIC_STATE, 0);
     if ((sysDeviceGroupGet() & 0xFF) == PANEL) {
         io::printf("Waiting for GUI ...\n");
-        // After a long restart the master has forgotten the panel, and only asks who it is when it is first called.
-        isWanted = semTake(goOn, CALL_SECONDS * sysClkRateGet()) == OK;
-        for (int calls = 1; calls < CALLS && !isWanted; ++calls) {
-            tellLogic(Y2Y_LOGIC_STATE, 0);
-            isWanted = semTake(goOn, CALL_SECONDS * sysClkRateGet()) == OK;
-        }
+        isWanted = semTake(goOn, PATIENCE_SECONDS * sysClkRateGet()) == OK;
         io::printf(isWanted ? "GUI up and running.\n" : "ERROR: timeout waiting for GUI.\n");
     }
     sysGPRSet(sysGPRGet() & ~(RESTARTED_FOR_LOGIC | IS_FORCED));
     if (!isWanted)
-        return;
+        return false;
     status |= SLAVE_UPDATES_LOGIC;
     tell(Y2Y_COMMON_STATUS);
     io::printf("Y2YSlave: starting CPLD update ...\n");
     const int failure = updateLogic(isForced);
     status &= ~SLAVE_UPDATES_LOGIC;  // it may be switched off again
     tell(Y2Y_COMMON_STATUS);
-    // Until it is reset it has nothing else to do, and the master may have missed the end.
-    while (true) {
-        tellLogic(Y2Y_LOGIC_STATE, failure == LOGIC_NO_FAILURE ? 1 : -1, failure);
-        taskDelay(CALL_SECONDS * sysClkRateGet());
-    }
+    tellLogic(Y2Y_LOGIC_STATE, failure == LOGIC_NO_FAILURE ? 1 : -1, failure);
+    return true;
 }
 
 int CSlave::updateLogic(bool isForced)

@@ -383,8 +383,8 @@ void CSlave::checkTask()
 {
     constexpr int INTERVAL_SECONDS = 5;
     semTake(started, WAIT_FOREVER);
-    if ((sysGPRGet() & RESTARTED_FOR_LOGIC) != 0)
-        updateLogicAfterRestart();
+    if ((sysGPRGet() & RESTARTED_FOR_LOGIC) != 0 && updateLogicAfterRestart())
+        return;  // it only waits for its reset
     io::printf("CSlave::CheckTask\n");
     while (true) {
         taskDelay(INTERVAL_SECONDS * sysClkRateGet());

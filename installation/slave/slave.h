@@ -95,7 +95,7 @@ private:
 
     // --- programmable logic ---
 
-    void updateLogicAfterRestart();
+    bool updateLogicAfterRestart();
     int updateLogic(bool isForced);  // answers a LogicFailure, like the next
     int program(const std::string& image, const std::string& part);
     void logicProgressTask();

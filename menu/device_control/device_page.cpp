@@ -318,6 +318,8 @@ void CYMenuSlaveControl::LogicUpdateEnds(int slot)
 {
     if (isThisBoard(slot))
         m_bBlockHardwareAccess = false;
+    if (m_installSlaveID == slot)  // the operator has let it go on
+        m_installSlaveID = -1;
     const DeviceId device = idOf(slot);
     tell(aboutDevice(slot) +
          "CPLD update is finished.\nAfter reset, the device will return\nto normal operation mode.\nPress OK to reset "

@@ -82,8 +82,7 @@ TEST_F(SlaveTest, LogicIsUpdatedAfterARestart)
         const int next = liveWithMaster([&](Master& master) {
             each.before();
             EXPECT_TRUE(carries(master.expect(Y2Y_INFORMATION, 0x72), bytes(u32(0), u32(0), u32(0), u8{0})));
-            taskDelay(20 * SECOND);
-            master.forget();
+            EXPECT_FALSE(master.hear(20 * SECOND));
             master.ask(Y2Y_CONTINUE);
             EXPECT_TRUE(carries(master.expect(Y2Y_REPLY, 0x81), bytes(u16(SLAVE_UPDATES_LOGIC))));
             if (each.failure != -3) {
@@ -98,10 +97,7 @@ TEST_F(SlaveTest, LogicIsUpdatedAfterARestart)
             const int result = each.failure == 0 ? 1 : -1;
             EXPECT_TRUE(carries(master.expect(Y2Y_INFORMATION, 0x72, 20),
                                 bytes(u32(result), u32(each.failure), u32(0), u8{0})));
-            master.forget();
-            EXPECT_TRUE(
-                carries(master.expect(Y2Y_INFORMATION, 0x72, 20), bytes(u32(result), u32(each.failure), u32(0), u8{0})))
-                << "once more: the master may have missed it";
+            EXPECT_FALSE(master.hear(20 * SECOND)) << "a master would take it as a new end";
             EXPECT_NE(identity().find(each.identityAfter), std::string::npos) << identity();
             master.ask(Y2Y_RESET, {3});
             taskDelay(SECOND);

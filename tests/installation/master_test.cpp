@@ -211,14 +211,14 @@ TEST_F(InstallationTest, LostDatagramsLeaveNoDeviceInstalling)
                     errors |= events | (told & SLAVE_ERROR);
                     return (told & SLAVE_INSTALLATION_FINISHED) != 0;
                 },
-                40);
+                100);
             EXPECT_TRUE(isFinished || errors != 0);
             taskDelay(20 * SECOND);
             EXPECT_EQ(menu.progress(0), -1);
             EXPECT_EQ(device.about.commonStatus + 0, 0);
             return isFinished;
         };
-        constexpr int DATAGRAMS = 6;  // of an installation
+        constexpr int DATAGRAMS = 10;  // of an installation
         for (int first = 1; first <= DATAGRAMS; ++first)
             for (const int more : {0, 1}) {
                 SCOPED_TRACE(std::to_string(first) + " and " + std::to_string(more) + " more");
@@ -247,45 +247,37 @@ TEST_F(InstallationTest, ADeviceThatInstallsActivatesNothing)
     });
 }
 
-// A panel waits for the word after its restart. Who asked for the update gives it, whatever page is shown meanwhile.
+// It waits for the word after its restart, until its touch screen is up. Who asked for the update gives it, whatever page
+// is shown meanwhile.
 TEST_F(InstallationTest, AnotherDeviceIsToldToGoOnWithItsLogic)
-{
-    liveOnLan([&] {
-        shellCall("CreateConfigMaster");
-        Menu menu;
-        Device device(1);
-        menu.master.RescanSlaves();
-        ASSERT_TRUE(menu.isTold(0, SLAVE_DEVICE_NAME));
-        device.send("127.0.0.2", Y2Y_INFORMATION, Y2Y_LOGIC_STATE, bytes(u32(0), u32(0), u32(0), u8{0}));
-        EXPECT_TRUE(menu.isTold(0, SLAVE_LOGIC_UPDATE_BEGINS));
-        taskDelay(SECOND);
-        EXPECT_EQ(device.heardOf(Y2Y_CONTINUE).size(), 1u);
-
-        // It repeats how that has ended until it is reset, and the operator reads it once.
-        for (const u32 repeats : {1, 0, 0}) {
-            device.send("127.0.0.2", Y2Y_INFORMATION, Y2Y_LOGIC_STATE, bytes(u32(1), u32(0), u32(0), u8{0}));
-            EXPECT_EQ(menu.isTold(0, SLAVE_LOGIC_UPDATE_ENDS, 1), repeats == 1);
-        }
-    });
-}
-
-// The device was switched off and on meanwhile, and has told nothing more.
-TEST_F(InstallationTest, SoftwareIsInstalledAfterAnUpdateOfTheLogicWithoutAnEnd)
 {
     packageWrite(stick);
     liveOnLan([&] {
         shellCall("CreateConfigMaster");
         Menu menu;
         Device device(1);
-        device.partitionAdd(folder / "device");
         menu.master.RescanSlaves();
         ASSERT_TRUE(menu.isTold(0, SLAVE_DEVICE_NAME));
         plug();
-        device.send("127.0.0.2", Y2Y_INFORMATION, Y2Y_LOGIC_STATE, bytes(u32(0), u32(0), u32(0), u8{0}));
-        EXPECT_TRUE(menu.isTold(0, SLAVE_LOGIC_UPDATE_BEGINS));
-        menu.master.StartInstallation(0, 0, 0);
-        taskDelay(SECOND);
-        EXPECT_EQ(device.heardOf(Y2Y_PREPARE_INSTALLATION).size(), 1u) << menu.masterError();
+        const auto tell = [&](u32 state) {
+            device.send("127.0.0.2", Y2Y_INFORMATION, Y2Y_LOGIC_STATE, bytes(state, u32(0), u32(0), u8{0}));
+            return menu.isTold(0, state == 0 ? SLAVE_LOGIC_UPDATE_BEGINS : SLAVE_LOGIC_UPDATE_ENDS, 1);
+        };
+        EXPECT_TRUE(tell(0));
+        taskDelay(18 * SECOND);
+        EXPECT_EQ(device.heardOf(Y2Y_CONTINUE).size(), 0u);
+        taskDelay(10 * SECOND);
+        EXPECT_EQ(device.heardOf(Y2Y_CONTINUE).size(), 1u);
+        taskDelay(60 * SECOND);
+        EXPECT_EQ(device.heardOf(Y2Y_CONTINUE).size(), 1u);
+        EXPECT_TRUE(tell(1));
+
+        // The operator may give the word earlier. No software comes in between.
+        EXPECT_TRUE(tell(0));
+        EXPECT_TRUE(menu.master.StartInstallation(0, 0, 0));
+        taskDelay(60 * SECOND);
+        EXPECT_EQ(device.heardOf(Y2Y_CONTINUE).size(), 2u);
+        EXPECT_EQ(device.heardOf(Y2Y_PREPARE_INSTALLATION).size(), 0u);
     });
 }
 

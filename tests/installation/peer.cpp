@@ -116,17 +116,53 @@ void Device::partitionAdd(const std::filesystem::path& folder, s64 capacity) con
     });
 }
 
+void Device::refuse(const LastError& reason) const
+{
+    std::vector<u8> data = bytes(u32(reason.code));
+    std::ranges::copy(bytes(reason.text()), std::back_inserter(data));
+    send(master, Y2Y_ERROR, 0, data);
+}
+
+// The boot files take their time. A copy that is checked again meanwhile has the device's own settings in it.
+void Device::finish(u8 masterResult)
+{
+    constexpr int BOOT_FILE_SECONDS = 7;
+    if (isFinishing && masterResult == MASTER_ABORTED)
+        return;
+    if (std::exchange(isFinishing, true))
+        return end(error(ERR_INSTALLATION, "checksum error"));
+    if (masterResult != MASTER_COPY_DONE)
+        return end({}, SLAVE_FAILED);
+    if (refusal)
+        return end(refusal);
+    taskSpawn(
+        "tBootFiles", 100, 0, 20000,
+        +[](Device* device) {
+            taskDelay(BOOT_FILE_SECONDS * SECOND);
+            device->end({});
+        },
+        this);
+}
+
+void Device::end(const std::optional<LastError>& failure, u8 result)
+{
+    if (!std::exchange(isFinishing, false))
+        return;
+    about.commonStatus = 0;
+    about.partition[1].status = !failure && result == SLAVE_INSTALLED ? PARTITION_INSTALLED : PARTITION_FAILED;
+    if (isSilent || losesItsEnd)
+        return;
+    if (failure)
+        return refuse(*failure);
+    send(master, Y2Y_REPLY, Y2Y_FINISH_INSTALLATION | Y2Y_ANSWERED, {result});
+}
+
 void Device::answer(const Y2YDatagram& request)
 {
-    const auto refuse = [&](const LastError& reason) {
-        std::vector<u8> data = bytes(u32(reason.code));
-        std::ranges::copy(bytes(reason.text()), std::back_inserter(data));
-        send(dotted(request.sourceAddress), Y2Y_ERROR, 0, data);
-    };
     const bool isInstalling = (about.commonStatus & SLAVE_INSTALLS) != 0;
-    Stored<u16>& partition = about.partition[1].status;
+    master = dotted(request.sourceAddress);
     const auto reply = [&](const std::vector<u8>& parameters) {
-        send(dotted(request.sourceAddress), Y2Y_REPLY, request.command | Y2Y_ANSWERED, parameters);
+        send(master, Y2Y_REPLY, request.command | Y2Y_ANSWERED, parameters);
     };
     switch (request.command) {
     case Y2Y_SHORT_ALIVE:
@@ -137,18 +173,10 @@ void Device::answer(const Y2YDatagram& request)
         if (isInstalling)
             return refuse(error(ERR_INSTALLATION, "already in installation state"));
         about.commonStatus = SLAVE_INSTALLS;
-        partition = PARTITION_BEING_INSTALLED;
+        about.partition[1].status = PARTITION_BEING_INSTALLED;
         return reply(bytes(prepared));
     case Y2Y_FINISH_INSTALLATION:
-        if (!isInstalling)
-            return;
-        about.commonStatus = 0;
-        partition = request.parameters[0] == MASTER_COPY_DONE && !refusal ? PARTITION_INSTALLED : PARTITION_FAILED;
-        if (losesItsEnd)
-            return;
-        if (refusal)
-            return refuse(*refusal);
-        return reply({partition == PARTITION_INSTALLED ? SLAVE_INSTALLED : SLAVE_FAILED});
+        return isInstalling ? finish(request.parameters[0]) : void();
     case Y2Y_ACTIVATE_PARTITION:
         return isInstalling ? refuse(LastError{ERR_INSTALLING}) : void();
     default:

@@ -53,7 +53,7 @@ private:
     int socket = -1;
 };
 
-// A device that does as the master says. It has flash partitions and an FTP server.
+// A device that does as the master says, and forgives nothing. It has flash partitions and an FTP server.
 class Device : public Peer {
 public:
     explicit Device(int newBoard, const std::string& ftpPassword = "key");
@@ -71,6 +71,12 @@ public:
 private:
     void live();
     void answer(const Y2YDatagram& request);
+    void refuse(const LastError& reason) const;
+    void finish(u8 masterResult);
+    void end(const std::optional<LastError>& failure, u8 result = SLAVE_INSTALLED);
+
+    bool isFinishing = false;
+    std::string master;  // that has sent the last request
 };
 
 // The real slave's.
