@@ -96,69 +96,88 @@ bool CMaster::StartInstallation(int slot, u16 version, u8 partition)
         return false;
     if (to->isPrepared || to->isCopying || isFinishing(*to))
         return fail(error(ERR_MASTER_INSTALLATION, "already in installation state"));
+    if (const Fault fault = choosePackage(slot, version, partition))
+        return fail(*fault);
+    if (!installViaFtp)
+        return prepareInstallation(slot);
+    return startTask(slot, [](CMaster* me, int number) { me->checkTask(number); }) || fail(START_FAILED);
+}
 
-    const int id = to->about.applicationId;
+// The newest release is the one that is meant by 0.
+Fault CMaster::choosePackage(int slot, u16 version, u8 partition)
+{
+    Slave& to = *slave(slot);
+    const int id = to.about.applicationId;
     if (id == 0) {
         io::printf("CMaster::StartInstallation: invalid application ID (%d) failed\n", id);
-        return fail(error(ERR_MASTER_APPLICATION_ID, "slave: %.20s, appID: %d", to->about.deviceName, id));
+        return error(ERR_MASTER_APPLICATION_ID, "slave: %.20s, appID: %d", to.about.deviceName, id);
     }
-    const int newest = versions.empty() ? 0 : *std::ranges::max_element(versions);
-    const std::string release = printed("%s/sw4420.%03d", source.c_str(), version != 0 ? version : newest);
+    if (version == 0 && !versions.empty())
+        version = *std::ranges::max_element(versions);
+    const std::string release = printed("%s/sw4420.%03d", source.c_str(), version);
     int component = 0, patch = 0;
     if (sysDSVersionFind(release.c_str(), id, &component) != OK) {
         io::printf("CMaster::StartInstallation: sysDSVersionFind(%s,%d) failed\n", release.c_str(), id);
-        return fail(error(ERR_MASTER_NO_COMPONENT, "path: %s, appID: %d", release.c_str(), id));
+        return error(ERR_MASTER_NO_COMPONENT, "path: %s, appID: %d", release.c_str(), id);
     }
     const std::string package = printed("%s/sw%04d.%03d", release.c_str(), id, component);
     sysVersionGet((package + "/patch.ver").c_str(), nullptr, nullptr, nullptr, &patch);
-    const Fault fault = prepareInstallation(slot, package, version != 0 ? version : static_cast<u16>(newest),
-                                            static_cast<u8>(patch), partition);
-    return !fault || fail(*fault);
+    if (Fault fault = checkPackage(package))
+        return fault;
+    if (slave(slot) == nullptr)  // it has gone meanwhile
+        return START_FAILED;
+    to.package = package;
+    to.version = version;
+    to.patch = static_cast<u8>(patch);
+    to.wantedPartition = partition;
+    return {};
+}
+
+// A device that is slow to answer, or another copy, may hold this up for long. So it has a task of its own.
+void CMaster::checkTask(int slot)
+{
+    Slave& to = *slave(slot);
+    const Fault fault = checkDevice(slot);
+    if (fault && !to.isCopyStopped)
+        fail(*fault);
+    const bool isWanted = !fault && !to.isCopyStopped;
+    endTask(to);
+    if (isWanted)
+        prepareInstallation(slot);
 }
 
 // Would the device let the copy in, and does it have the room?
-Fault CMaster::checkDevice(int slot, const std::string& package, u8 partition) const
+Fault CMaster::checkDevice(int slot)
 {
-    const Slave* const to = slave(slot);
-    if (to == nullptr || !installViaFtp)
-        return {};
-    const bool isChosen = partition == PARTITION_1 || partition == PARTITION_2;
-    const int other = to->about.currentPartition == PARTITION_1 ? PARTITION_2 : PARTITION_1;
-    const char* const directory = CIMPartitionNames[isChosen ? partition : other];
-    const std::string address = dotted(to->address), password = board::settings().text("password");
+    Slave& to = *slave(slot);
+    const int other = to.about.currentPartition == PARTITION_1 ? PARTITION_2 : PARTITION_1;
+    const char* const directory = CIMPartitionNames[isApplication(to.wantedPartition) ? to.wantedPartition : other];
+    const std::string address = dotted(to.address), password = board::settings().text("password");
     const auto refused = [](const std::string& reason) {
         return error(ERR_MASTER_INSTALLATION, "%s\nNothing was changed there.", reason.c_str());
     };
-    CUniFtp ftp;
-    if (!ftp.Connect(address.c_str(), "target", password.c_str())) {
-        const bool isPassword = ftp.isLoginRefused();
-        ftp.Break();
+    if (!to.ftp.Connect(address.c_str(), "target", password.c_str())) {
+        const bool isPassword = to.ftp.isLoginRefused();
+        to.ftp.Break();
         return refused(printed("FTP Connection (%s, %s) failed%s", hostOf(slot).c_str(), address.c_str(),
                                isPassword ? "\nThe device has another password." : ""));
     }
     u64 size = 0;
     const bool hasRoom =
-        sysFileListSizeGet((package + "/filelist.dat").c_str(), &size) != OK || ftp.HasRoom(directory, size);
-    ftp.Close();
+        sysFileListSizeGet((to.package + "/filelist.dat").c_str(), &size) != OK || to.ftp.HasRoom(directory, size);
+    to.ftp.Close();
     return hasRoom ? Fault{} : refused(printed("%s is too small for this software.", directory));
 }
 
-Fault CMaster::prepareInstallation(int slot, const std::string& package, u16 version, u8 patch, u8 partition)
+bool CMaster::prepareInstallation(int slot)
 {
-    if (Fault fault = checkPackage(package))
-        return fault;
-    if (Fault fault = checkDevice(slot, package, partition))
-        return fault;
-    Slave* const to = slave(slot);  // it may have gone meanwhile
-    if (to == nullptr)
-        return START_FAILED;
-    to->package = package;
-    to->rounds = 0;
-    to->isPrepared = true;
-    if (request(slot, Y2Y_PREPARE_INSTALLATION, u32(partition), u16(version), patch))
-        return {};
-    to->isPrepared = false;
-    return START_FAILED;
+    Slave& to = *slave(slot);
+    to.rounds = 0;
+    to.isPrepared = true;
+    if (request(slot, Y2Y_PREPARE_INSTALLATION, u32(to.wantedPartition), u16(to.version), u8(to.patch)))
+        return true;
+    to.isPrepared = false;
+    return fail(START_FAILED);
 }
 
 // --- the copy ------------------------------------------------------------------------------------------------------
@@ -177,28 +196,40 @@ bool CMaster::startCopy(int slot, const std::string& destination)
         to.isViaFtp = true;
         to.destination = destination;
     }
+    return startTask(slot, [](CMaster* me, int number) { me->copyTask(number); });
+}
+
+bool CMaster::startTask(int slot, void (*entry)(CMaster*, int))
+{
+    Slave& to = *slave(slot);
     const std::string task = printed("tY2YXcopy%02d", slot);
     semTake(to.copyEnded, NO_WAIT);
-    to.isCopyStopped = false;
+    to.isCopyStopped = to.isAborted = false;
     to.isCopying = true;
-    if (taskSpawn(
-            task.c_str(), 203, 0, 10000, +[](CMaster* me, int number) { me->copyTask(number); }, this, slot) != ERROR)
+    if (taskSpawn(task.c_str(), 203, 0, 10000, entry, this, slot) != ERROR)
         return true;
     to.isCopying = false;
     io::printf("(CMaster::StartInstallation) ERROR: taskSpawn '%s' failed.\n", task.c_str());
     return false;
 }
 
+void CMaster::endTask(Slave& of)
+{
+    of.isCopying = false;
+    semGive(of.copyEnded);
+}
+
 void CMaster::copyTask(int slot)
 {
     const Fault fault = copyPackage(slot);
     Slave& to = *slave(slot);
-    if (fault)
+    if (to.isAborted)
+        io::printf("installation terminated.\n");
+    else if (fault)
         fail(*fault);
-    if (!to.isCopyStopped)  // else who stopped it tells the device
+    if (!to.isCopyStopped || to.isAborted)  // else the device has gone
         sendMyself(fault ? Y2Y_COPY_FAILED : Y2Y_COPY_DONE, static_cast<u8>(slot));
-    to.isCopying = false;
-    semGive(to.copyEnded);
+    endTask(to);
 }
 
 Fault CMaster::copyPackage(int slot)
@@ -286,20 +317,14 @@ bool CMaster::copyFile(Slave& to, const std::string& from, const std::string& ta
 
 // --- the end -------------------------------------------------------------------------------------------------------
 
-// Asks the copy to end after the present file. One that doesn't in time loses its connection, and ends by that.
-bool CMaster::stopCopy(int slot, int patienceTicks)
+// Of a device that has gone.
+void CMaster::breakCopy(Slave& to)
 {
-    Slave& copying = *slave(slot);
-    if (!copying.isCopying)
-        return true;
-    copying.isCopyStopped = true;
-    const bool isInTime = semTake(copying.copyEnded, patienceTicks) == OK;
-    if (!isInTime) {
-        copying.ftp.Break();
-        semTake(copying.copyEnded, WAIT_FOREVER);
-    }
-    semGive(copying.copyEnded);
-    return isInTime;
+    if (!to.isCopying)
+        return;
+    to.isCopyStopped = true;
+    to.ftp.Break();
+    semTake(to.copyEnded, WAIT_FOREVER);
 }
 
 bool CMaster::isFinishing(const Slave& device) { return device.progressText == FINISHING; }
@@ -368,21 +393,20 @@ void CMaster::endInstallation(int slot, u8 result)
     notifySlot(slot);
 }
 
+// A copy goes on to the end of the present file. The operator doesn't wait for that.
 bool CMaster::AbortInstallation(int slot)
 {
-    constexpr int PATIENCE_SECONDS = 60;
-    if (slave(slot) == nullptr)
+    Slave* const to = slave(slot);
+    if (to == nullptr)
         return false;
-    const Slave& installed = *slave(slot);
-    const bool wasCopying = installed.isCopying;
     // It may have ended while the operator was asked whether he means it.
-    if (!wasCopying && !installed.isPrepared && !isFinishing(installed) &&
-        (installed.about.commonStatus & SLAVE_INSTALLS) == 0)
+    if (!to->isCopying && !to->isPrepared && !isFinishing(*to) && (to->about.commonStatus & SLAVE_INSTALLS) == 0)
         return true;
-    if (stopCopy(slot, slave(slot)->isViaFtp ? PATIENCE_SECONDS * sysClkRateGet() : NO_WAIT) && wasCopying)
-        io::printf("installation terminated.\n");
-    if (Slave* const to = slave(slot))
-        to->isAborted = true;
-    finishInstallation(slot, MASTER_ABORTED);
+    if (!std::exchange(to->isAborted, true))
+        to->rounds = 0;
+    if (to->isCopying)
+        to->isCopyStopped = true;
+    else
+        finishInstallation(slot, MASTER_ABORTED);
     return true;
 }

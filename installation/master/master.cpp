@@ -372,12 +372,13 @@ void CMaster::takeError(int slot, const Y2YDatagram& datagram)
 void CMaster::takeInternal(const Y2YDatagram& datagram)
 {
     const int slot = Reader(datagram.data()).take<u8>();
-    if (datagram.command == Y2Y_COPY_DONE)
-        finishInstallation(slot, MASTER_COPY_DONE);
-    else if (datagram.command == Y2Y_COPY_FAILED)
-        finishInstallation(slot, MASTER_COPY_FAILED);
-    else
+    const Slave* const to = slave(slot);
+    if (datagram.command != Y2Y_COPY_DONE && datagram.command != Y2Y_COPY_FAILED)
         logMsg("CMaster::ProcessMessage: invalid internal message\n");
+    else if (to != nullptr && to->isAborted)
+        finishInstallation(slot, MASTER_ABORTED);
+    else
+        finishInstallation(slot, datagram.command == Y2Y_COPY_DONE ? MASTER_COPY_DONE : MASTER_COPY_FAILED);
 }
 
 // --- an update of a device's programmable logic ----------------------------------------------------------------------
@@ -508,7 +509,7 @@ void CMaster::checkSlave(int slot)
     if (checked->isPrepared)
         fail(START_FAILED);
     if ((checked->about.commonStatus & SLAVE_INSTALLS) != 0 || checked->isCopying) {
-        stopCopy(slot, NO_WAIT);
+        breakCopy(*checked);
         finishCopy(slot);
         endInstallation(slot, SLAVE_FAILED);
     }
@@ -525,6 +526,8 @@ void CMaster::urge(int slot)
     if (urged.aliveCounter != ALIVE_ROUNDS - 1)  // it hasn't answered the last time
         return;
     ++urged.rounds;
+    if (urged.isCopying && urged.isCopyStopped && urged.rounds > ROUNDS_A_MINUTE)
+        urged.ftp.Break();
     // Devices do one thing after the other. This one has answered a later request, so it won't tell any more that it has
     // got ready.
     if (urged.isPrepared && urged.rounds >= UNTIL_PREPARED) {

@@ -97,14 +97,17 @@ private:
 
         // An installation: where from, where to, and the copy between the two.
         std::string package, destination;
+        u16 version = 0;
+        u8 patch = 0;
+        u8 wantedPartition = 0;
         bool isViaFtp = true;     // else the destination is a mount of the device's partition
         bool isPrepared = false;  // asked to get ready, and hasn't answered yet
         int partition = PARTITION_1;
         ECCIMMasterInstResult copyResult = MASTER_COPY_DONE;
         bool isAborted = false;
-        bool isCopying = false;
+        bool isCopying = false;      // or asks whether the device lets it in
         bool isCopyStopped = false;  // asks the copy to end
-        SEM_ID copyEnded = nullptr;  // stays full until the next copy, for all who wait
+        SEM_ID copyEnded = nullptr;
         CUniFtp ftp;
     };
 
@@ -168,15 +171,19 @@ private:
 
     inline static const LastError START_FAILED{ERR_MASTER_INSTALLATION, "start of installation failed"};
     void scanSource();
-    Fault checkDevice(int slot, const std::string& package, u8 partition) const;
-    Fault prepareInstallation(int slot, const std::string& package, u16 version, u8 patch, u8 partition);
+    Fault choosePackage(int slot, u16 version, u8 partition);
+    void checkTask(int slot);
+    Fault checkDevice(int slot);
+    bool prepareInstallation(int slot);
     bool startCopy(int slot, const std::string& destination);
+    bool startTask(int slot, void (*entry)(CMaster*, int));
+    static void endTask(Slave& of);
     void copyTask(int slot);
     Fault copyPackage(int slot);
     Fault copyFiles(int slot);
     bool makeDirectory(Slave& to, const std::string& directory) const;
     bool copyFile(Slave& to, const std::string& from, const std::string& target) const;
-    bool stopCopy(int slot, int patienceTicks);
+    static void breakCopy(Slave& to);
     void finishCopy(int slot);
     static bool isFinishing(const Slave& device);  // the copy is whole, and the device does the rest
     bool finishInstallation(int slot, ECCIMMasterInstResult result);

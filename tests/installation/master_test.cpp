@@ -281,6 +281,34 @@ TEST_F(InstallationTest, AnotherDeviceIsToldToGoOnWithItsLogic)
     });
 }
 
+// Neither a server that says nothing nor the copy to another device keeps the operator from his touch screen.
+TEST_F(InstallationTest, TheOperatorWaitsForNoServer)
+{
+    packageWrite(stick);
+    liveOnLan([&] {
+        Device silent(1, "");
+        const int door = on(silent.board, [] { return net::socket(AF_INET, SOCK_STREAM, 0); });
+        const sockaddr_in own = net::socketAddress(0, 21);
+        EXPECT_EQ(net::bind(door, reinterpret_cast<const sockaddr*>(&own), sizeof own), 0);
+        EXPECT_EQ(net::listen(door, 5), 0);
+        shellCall("CreateConfigMaster");
+        Menu menu;
+        ASSERT_TRUE(menu.isTold(0, SLAVE_DEVICE_NAME));
+        Device other(2);
+        other.partitionAdd(folder / "disk");
+        menu.master.RescanSlaves();
+        ASSERT_TRUE(menu.isTold(1, SLAVE_DEVICE_NAME));
+        plug();
+        const s64 before = ticksUp();
+        EXPECT_TRUE(menu.master.StartInstallation(0, 0, 2) && menu.master.StartInstallation(1, 0, 2));
+        EXPECT_EQ(ticksSince(before), 0);
+        EXPECT_TRUE(menu.isTold(1, SLAVE_INSTALLATION_FINISHED));
+        EXPECT_EQ(menu.masterError(),
+                  "installation error\n-> FTP Connection (slave00, 127.0.0.3) failed\nNothing was changed there.");
+        EXPECT_EQ(silent.heardOf(Y2Y_PREPARE_INSTALLATION).size(), 0u);
+    });
+}
+
 TEST_F(InstallationTest, ARequestThatCannotLeaveIsNoOlderFault)
 {
     packageWrite(stick);

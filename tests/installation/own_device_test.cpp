@@ -123,8 +123,9 @@ TEST_F(InstallationTest, ARefusalChangesNothingAndABreakCostsOnlyTheOtherPartiti
                 if (name.starts_with("by NFS"))
                     menu.master.SendReInit(23, 0x4000);
                 if (menu.master.StartInstallation(0, 0, 0)) {
-                    while (menu.progress(0) <= 0)  // a copy on one board takes no time that a clock would show
-                        ASSERT_TRUE(menu.isTold(0, SLAVE_PROGRESS));
+                    // A copy on one board takes no time that a clock would show.
+                    for (u32 events; menu.progress(0) <= 0 && menu.masterError().empty();)
+                        eventReceive(~0u, EVENTS_ANY, WAIT_FOREVER, &events);
                     each.act(menu);
                 }
                 EXPECT_EQ(menu.masterError(), each.masterError);
