@@ -1,12 +1,10 @@
 #include "com/core/objects.h"
 
+#include "com/core/class_names.h"
 #include "com/logs/error_log.h"
 #include "platform/io/io.h"
 
 #include <cstdarg>
-#include <cstdlib>
-#include <cxxabi.h>
-#include <memory>
 #include <new>
 
 CObject *CObject::s_pcFirstObject = nullptr, *CObject::s_pcLastObject = nullptr;
@@ -47,8 +45,6 @@ CShellObject::CShellObject(const char* newName, Show newShow, int newNumber) : s
 
 void refuseConversion(const std::type_info& wanted)
 {
-    const std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(wanted.name(), nullptr, nullptr, nullptr),
-                                                      std::free);
-    const std::string function = std::string("operator ") + (name ? name.get() : wanted.name()) + " *";
+    const std::string function = "operator " + nameOf(wanted) + " *";
     asserted(false, "FALSE", function.c_str());
 }

@@ -1,7 +1,24 @@
 #include "com/settings/settings_driver.h"
 
+#include "com/core/class_names.h"
 #include "com/core/database.h"
+#include "com/logs/error_log.h"
 #include "com/messages/video_object.h"
+
+static constexpr u32 TRACED_FROM = 3;
+
+static void traceLines(const CVideoObject& object, std::string_view section)
+{
+    if (!object.traces(CObject::TRACE_STEPS, TRACED_FROM))
+        return;
+    const std::string type = nameOf(typeid(object));
+    for (int line = 0; !section.empty(); ++line) {
+        const auto end = section.find("\r\n");
+        DebugPrint("%s :: GenerateLine (currentLine = %i)\n   buf = >>%.*s<<\n", type.c_str(), line,
+                   static_cast<int>(end), section.data());
+        section.remove_prefix(end + 2);
+    }
+}
 
 std::string CAppSettingsDriver::text() const
 {
@@ -11,9 +28,12 @@ std::string CAppSettingsDriver::text() const
         if (object == nullptr || !entry.isOf(application))
             continue;
         const auto lines = object->applicationLines(file);
-        if (!lines.empty())
-            text += std::string("[") + object->GetName() + "]\r\n" + textOf(lines, object->record(State::application)) +
-                    "\r\n";
+        if (lines.empty())
+            continue;
+        const std::string section =
+            std::string("[") + object->GetName() + "]\r\n" + textOf(lines, object->record(State::application));
+        traceLines(*object, section);
+        text += section + "\r\n";
     }
     return text;
 }
@@ -37,7 +57,11 @@ TextSection CAppSettingsDriver::section(std::string_view objectName)
 // An object of another application keeps what it has.
 void CAppSettingsDriver::drive()
 {
-    for (const Loaded& one : loaded)
-        if (CDataBase::GetInstance()->GetApplication(one.object->GetCmdDestObj()) == application)
+    for (const Loaded& one : loaded) {
+        const unsigned now = CDataBase::GetInstance()->GetApplication(one.object->GetCmdDestObj());
+        one.object->traceFrom(TRACED_FROM, "%s: DriveMySettings: appNr: %d, currAppNr: %d\n", one.object->GetName(),
+                              static_cast<int>(application), static_cast<int>(now));
+        if (now == application)
             one.object->takeSettings(one.settings);
+    }
 }

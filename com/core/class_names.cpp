@@ -1,0 +1,12 @@
+#include "com/core/class_names.h"
+
+#include <cstdlib>
+#include <cxxabi.h>
+#include <memory>
+
+std::string nameOf(const std::type_info& type)
+{
+    const std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr),
+                                                      std::free);
+    return name ? name.get() : type.name();
+}
