@@ -1,5 +1,6 @@
 #include "com/model/async_detector.h"
 
+#include "com/logs/error_log.h"
 #include "com/messages/command.h"
 #include "platform/io/io.h"
 
@@ -19,7 +20,7 @@ const KeywordTable& CAsyncDetector::keywords()
                                          .check = sound,
                                          .answer = call<&CAsyncDetector::tell>,
                                          .at = TEXT(Own, busState)}}};
-    static constexpr KeywordTable table(records<Own>(), rows, AsyncInfo);
+    static constexpr KeywordTable table(records<Own>(), rows, AsyncInfo, usual, allOperational, refusedOnConsole);
     return table;
 }
 
@@ -30,11 +31,21 @@ CAsyncDetector::CAsyncDetector() : CVideoObject(keywords())
 
 void CAsyncDetector::take(CVideoObjectMsg& msg, const Keyword&)
 {
-    if (msg.argumentClass != AC_SET_ABSOLUTE && msg.argumentClass != AC_ANSWER)
-        return msg.refuse();
     Reader data(msg.data);
     const std::size_t count = data.take<u8>();
-    std::ranges::copy(data.rest().first(std::min({count, data.rest().size(), std::size(own.busState)})), own.busState);
+    traceFrom(4, "CAsyncDetector KW 0x01 actuate=%d argclass=0x%-2.2x bytecount=%d\n", 1, msg.argumentClass,
+              static_cast<int>(count));
+    if (msg.argumentClass != AC_SET_ABSOLUTE && msg.argumentClass != AC_ANSWER)
+        return msg.refuse();
+    const auto told = data.rest().first(std::min({count, data.rest().size(), std::size(own.busState)}));
+    std::ranges::copy(told, own.busState);
+    if (!traces(TRACE_STEPS, 2))
+        return;
+    DebugPrint("ASYNC (kw) : ");
+    for (std::size_t i = 0; i < told.size(); ++i)
+        if (told[i] != 0)
+            DebugPrint("%d [%02x] ", static_cast<int>(i), told[i]);
+    DebugPrint("\n");
 }
 
 // A device that asks gets it as a command.

@@ -156,6 +156,8 @@ void CAuxCrosspoint::couple(CVideoObjectMsg& msg, const Keyword&)
     const bool isWhole = Reader(msg.data).take(coupled);
     if (isWhole && canCoupleTo(coupled) && msg.hasValue() && !msg.isStep()) {
         record<TAuxBusApplication>().coupled = coupled;
+        traceFrom(1, "CAuxCrosspoint::KwCoupledTo: couple AUX CD:%2x CO:%2x to Bus: CD:%2x CO:%2x KW:%2x S-TAB:%2x\n",
+                  address.cd, address.co, coupled.bus.cd, coupled.bus.co, coupled.keyword, coupled.substTable);
         return;
     }
     static constexpr const char* PARTS[] = {"cd", "co", "kw", "substTable"};

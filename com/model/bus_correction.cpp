@@ -26,14 +26,18 @@ static constexpr auto yuvRows(u16 count)
 const KeywordTable& CBusCorrection::keywords()
 {
     static constexpr auto rows = yuvRows(BUSES);
-    static constexpr KeywordTable table(records<TBusCorrection>(), rows, CorrUncalibrate, unmarked | atOnce);
+    static constexpr TraceLine traces[] = {{0, 1, "void CBusCorrection::DriveState ()\n", TraceLine::driven}};
+    static constexpr KeywordTable table(records<TBusCorrection>(), rows, CorrUncalibrate, unmarked | atOnce,
+                                        allOperational, {}, traces);
     return table;
 }
 
 const KeywordTable& CAuxBusCorrection::keywords()
 {
     static constexpr auto rows = yuvRows(1);
-    static constexpr KeywordTable table(records<TYuvCorrection>(), rows, CorrUncalibrate, unmarked);
+    static constexpr TraceLine traces[] = {{0, 1, "void CAuxBusCorrection::DriveState ()\n", TraceLine::driven}};
+    static constexpr KeywordTable table(records<TYuvCorrection>(), rows, CorrUncalibrate, unmarked, allOperational, {},
+                                        traces);
     return table;
 }
 
@@ -45,7 +49,9 @@ const KeywordTable& CRgbBusCorrection::keywords()
                rgbRows(BlueReset, 2, place, call<&CRgbBusCorrection::resetBlue>),
                std::to_array<Keyword>({{ColorSyncMask, place(AT(TRgbCorrection, colorSyncMask), sizeof(TRgbCorrection)),
                                         range(0, 7).keptIn(7)}}));
-    static constexpr KeywordTable table(records<TRgbBusCorrection>(), rows, ColorSyncMask, unmarked | atOnce);
+    static constexpr TraceLine traces[] = {{0, 1, "void CRgbBusCorrection::DriveState ()\n", TraceLine::driven}};
+    static constexpr KeywordTable table(records<TRgbBusCorrection>(), rows, ColorSyncMask, unmarked | atOnce,
+                                        allOperational, {}, traces);
     return table;
 }
 

@@ -27,9 +27,24 @@ const KeywordTable& CColorBackground::keywords()
         {ColGen2Lum,     AT(T, color.tMatte[1].lum),    range(0, 4095),            2560},
         {ColGen2Illegal, AT(T, color.illegal[1]),       range(0, 2)},
     };
+    static constexpr TraceLine traces[] = {
+        {ColGen1Hue,    1, "CColorBackground : hue1=0x%-4.4hx\n",    TraceLine::actuated},
+        {ColGen1Chroma, 1, "CColorBackground : chroma1=0x%-4.4hx\n", TraceLine::actuated},
+        {ColGen1Lum,    1, "CColorBackground : lum1=0x%-4.4hx\n",    TraceLine::actuated},
+        {ColGen2Hue,    1, "CColorBackground : hue2=0x%-4.4hx\n",    TraceLine::actuated},
+        {ColGen2Chroma, 1, "CColorBackground : chroma2=0x%-4.4hx\n", TraceLine::actuated},
+        {ColGen2Lum,    1, "CColorBackground : lum2=0x%-4.4hx\n",    TraceLine::actuated},
+    };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, ColGen2Illegal);
+    static constexpr KeywordTable table(records<T>(), rows, ColGen2Illegal, usual, allOperational, refusedOnConsole,
+                                        traces);
     return table;
+}
+
+bool CColorBackground::CheckStateDataConsistence(bool andInit)
+{
+    traceFrom(1, "CColorBackground : CheckStateData ... (andInit=%s)\n", andInit ? "true" : "false");
+    return true;
 }
 
 bool CColorBackground::OnShowState()

@@ -35,6 +35,7 @@ public:
     static constexpr u8 OF_ME = 0x50;  // the instance code of the one in an M/E
     CColorBackground() : CVideoObject(keywords()) {}
 
+    bool CheckStateDataConsistence(bool andInit) override;
     bool OnShowState() override;
 
 private:

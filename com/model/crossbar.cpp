@@ -18,7 +18,8 @@ const KeywordTable& CCrossbar::keywords()
         {MemoPstHold, AT(T, presetHold),  onOff,   0, {.actuate = hold, .answer = tell}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, MemoPstHold);
+    static constexpr TraceLine traces[] = {{SetProgram, 1, "CCrossbar :: KwSetProgram\n", TraceLine::actuated}};
+    static constexpr KeywordTable table(records<T>(), rows, MemoPstHold, usual, allOperational, {}, traces);
     return table;
 }
 

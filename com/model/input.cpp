@@ -65,7 +65,17 @@ const KeywordTable& CVideoInput::keywords()
     // clang-format on
     static constexpr auto rows = joined(front, rgbRows(RgbCorrRedReset, 0, rgb), rgbRows(RgbCorrGreenReset, 1, rgb),
                                         rgbRows(RgbCorrBlueReset, 2, rgb), back);
-    static constexpr KeywordTable table(records<T, A, E>(), rows, RgbCorrSyncMask, unmarked, byRecord);
+    // clang-format off
+    static constexpr TraceLine traces[] = {
+        {RgbCorrRedBlack, 1, "KwRgbCorrRedBlack\n"}, {RgbCorrRedWhite, 1, "KwRgbCorrRedWhite\n"}, {RgbCorrRedGain, 1, "KwRgbCorrRedGain\n"}, {RgbCorrRedGamma, 1, "KwRgbCorrRedGamma\n"}, {RgbCorrRedLift, 1, "KwRgbCorrRedLift\n"},
+        {RgbCorrGreenBlack, 1, "KwRgbCorrGreenBlack\n"}, {RgbCorrGreenWhite, 1, "KwRgbCorrGreenWhite\n"}, {RgbCorrGreenGain, 1, "KwRgbCorrGreenGain\n"}, {RgbCorrGreenGamma, 1, "KwRgbCorrGreenGamma\n"}, {RgbCorrGreenLift, 1, "KwRgbCorrGreenLift\n"},
+        {RgbCorrBlueBlack, 1, "KwRgbCorrBlueBlack\n"}, {RgbCorrBlueWhite, 1, "KwRgbCorrBlueWhite\n"}, {RgbCorrBlueGain, 1, "KwRgbCorrBlueGain\n"}, {RgbCorrBlueGamma, 1, "KwRgbCorrBlueGamma\n"}, {RgbCorrBlueLift, 1, "KwRgbCorrBlueLift\n"},
+        {RgbCorrSyncMask, 1, "KwRgbCorrSyncMask\n"},
+        {RgbCorrSyncMask, 3, "KwRgbCorrSyncMask colorSyncMask=%02x\n", TraceLine::actuated},
+    };
+    // clang-format on
+    static constexpr KeywordTable table(records<T, A, E>(), rows, RgbCorrSyncMask, unmarked, byRecord,
+                                        {Refusal::inTrace}, traces);
     return table;
 }
 
@@ -161,10 +171,18 @@ void CVideoInput::setCommand(CVideoObjectMsg& msg, const Keyword&)
 {
     auto& command = record<TVideoInputEnvironment>().command;
     const std::size_t length = msg.data.empty() ? 0 : lengthOf(msg.data);
+    traceFrom(1, "\n CVideoInput::ActuateCommand: bytecount = %#x\n", static_cast<unsigned>(msg.data.size() + 3));
+    if (length == 0)
+        traceFrom(1, "\n CVideoInput::ActuateCommand: arguments missing -> create NULL-Command\n");
+    else
+        traceFrom(1, "\n CVideoInput::ActuateCommand: bytes to store = %#x\n", static_cast<unsigned>(length));
     if (!asserted(length <= std::size(command) && length <= msg.data.size(), "FALSE"))
         return msg.refuse();
     std::ranges::fill(command, u8{0});
     std::ranges::copy(msg.data.first(length), command);
+    if (length != 0 && traces(TRACE_STEPS))
+        DebugPrint("\n CVideoInput::ActuateCommand: copy %#x bytes%s\n", static_cast<unsigned>(length),
+                   std::string(length, '#').c_str());
 }
 
 void CVideoInput::checkCommand(CVideoObjectMsg& msg, const Keyword&)

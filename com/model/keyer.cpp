@@ -182,7 +182,8 @@ const KeywordTable& CKey::keywords()
         {InhibitMaskSize,        AT(T, selLeft[0]),                level,                     0,    norvex},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, InhibitMaskSize, unmarked);
+    static constexpr Refusal refusal{Refusal::inLog, "Keyword not supported", "...%s \n  ...CD=0x%x CO=0x%x KW=0x%x\n"};
+    static constexpr KeywordTable table(records<T>(), rows, InhibitMaskSize, unmarked, allOperational, refusal);
     return table;
 }
 

@@ -28,7 +28,13 @@ const KeywordTable& CMaskStore::keywords()
         {PaintModeAndCursor, AT(T, paintMode),     range(0, 3),        0, {.actuate = ofKey, .answer = untold, .then = follow}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, PaintModeAndCursor, unmarked);
+    static constexpr TraceLine traces[] = {
+        {PaintMode, 1, "CMaskStore : PaintMode=%d\n", TraceLine::actuated},
+        {PaintCursor, 1, "CMaskStore : KwPaintCursor()\n"},
+        {PaintModeAndCursor, 1, "CMaskStore : PaintMode=%d\n", TraceLine::actuated},
+    };
+    static constexpr KeywordTable table(records<T>(), rows, PaintModeAndCursor, unmarked, allOperational,
+                                        refusedOnConsole, traces);
     return table;
 }
 
@@ -60,8 +66,11 @@ void CMaskStore::followMode(CVideoObjectMsg&, const Keyword& row)
         store.paintCursorOn = 1;
 }
 
-void CMaskStore::freezeWithCursor(CVideoObjectMsg&, const Keyword&)
+void CMaskStore::freezeWithCursor(CVideoObjectMsg& msg, const Keyword&)
 {
+    Reader data(msg.data);
+    const u8 key = data.take<u8>(), isOn = data.take<u8>();
+    traceFrom(1, "CMaskStore : KwPaintCursor() msg={0x%-2.2x, 0x%-2.2x}\nkeyCO=0x%-2.2x\n", key, isOn, key);
     record<TMaskStore>().freezeOn |= record<TMaskStore>().paintCursorOn;
 }
 

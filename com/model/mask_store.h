@@ -32,6 +32,6 @@ private:
     static const KeywordTable& keywords();
     void setForKey(CVideoObjectMsg& msg, const Keyword& row);
     void followMode(CVideoObjectMsg&, const Keyword& row);
-    void freezeWithCursor(CVideoObjectMsg&, const Keyword&);
+    void freezeWithCursor(CVideoObjectMsg& msg, const Keyword&);
     void center(CVideoObjectMsg& msg, const Keyword&);
 };

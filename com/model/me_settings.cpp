@@ -1,5 +1,6 @@
 #include "com/model/me_settings.h"
 
+#include "com/logs/error_log.h"
 #include "com/messages/check_result.h"
 #include "com/messages/warning_dialog.h"
 #include "com/network/addresses.h"
@@ -61,11 +62,14 @@ const KeywordTable& CMeMisc::keywords()
         {PvwAssignment,       AT(A, pvwAssignment),       range(0, 3, wraps),   {0, 1}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, A, E>(), rows, PvwAssignment, usual, byRecord);
+    static constexpr KeywordTable table(records<T, A, E>(), rows, PvwAssignment, usual, byRecord,
+                                        {Refusal::inLog, "illegal keyword"});
     return table;
 }
 
 // --- effects -----------------------------------------------------------------------------------------------------
+
+static constexpr u32 TRACE_EFFECTS = 0x8000;
 
 // An M/E that sends to an effect can't use one itself.
 void CMeMisc::blockByFxSend(CVideoObjectMsg&, const Keyword& row)
@@ -75,6 +79,8 @@ void CMeMisc::blockByFxSend(CVideoObjectMsg&, const Keyword& row)
     TMeMisc& settings = record<TMeMisc>();
     const bool isLoop = row.kw == LoopOver;
     (isLoop ? settings.loopOver : settings.selectedDve) = 0;
+    if (tracesFlood(TRACE_EFFECTS, 1))
+        DebugPrint("\nCMeMisc :: %s : blocked by ptEnvMeMisc->fxSend!\n", isLoop ? "KwLoopOver" : "KwSelectedDve");
     CWarningDialog dialog;
     dialog.New(1, "WARNING!", isLoop ? "Loop-Selection" : "DVE-Selection", "is blocked by FX-Send option");
     dialog.Execute(CIPAddress::GetInstance()->MyAddress());
@@ -84,9 +90,13 @@ bool CMeMisc::CheckStateDataConsistence(bool)
 {
     TMeMisc& settings = record<TMeMisc>();
     const bool isSound = record<TMeMiscEnvironment>().fxSend == 0 || (settings.selectedDve | settings.loopOver) == 0;
-    if (!isSound)
-        settings.selectedDve = settings.loopOver = 0;
-    return isSound;
+    if (isSound)
+        return true;
+    if (tracesFlood(TRACE_EFFECTS, 1))
+        DebugPrint("\n CMeMisc :: CheckStateDataConsistence: ptMeMisc->%s is deselected in ME %d \n",
+                   settings.selectedDve != 0 ? "selectedDve" : "loopOver", address.cd);
+    settings.selectedDve = settings.loopOver = 0;
+    return false;
 }
 
 int CMeMisc::RecallExtra(std::span<const u8> stored, unsigned modifiers)

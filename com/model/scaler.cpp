@@ -2,6 +2,7 @@
 
 #include "com/settings/parser.h"
 #include "platform/io/io.h"
+#include "platform/kernel/kernel.h"
 
 // --- rows --------------------------------------------------------------------------------------------------------
 
@@ -60,8 +61,22 @@ const KeywordTable& CScaler::keywords()
         {DefaultSetting,             AT(Commands, defaultSetting),      range(0, 65535), 0, {.manner = unmarked,
                                      .actuate = call<&CScaler::setDefaultSetting>}},
     };
+    static constexpr TraceLine traces[] = {
+        {eachKeyword, 6, "CScaler::ParseMessage() : co=0x%-2.2x kw=0x%-2.2x (max: %x)\n"},
+        {InputVideoStandard, 3, "KwInputVideoStandard\n"}, {CurrentInputVideoStandard, 3, "KwCurrentInputVideoStandard\n"}, {OutputVideoStandard, 3, "KwOutputVideoStandard\n"},
+        {Bypass, 3, "KwBypass\n"}, {DeInterlacerMode, 3, "KwDeInterlacerMode\n"}, {DetailEnhancement, 3, "KwDetailEnhancement\n"}, {DetailEnhancementThreshold, 3, "KwDetailEnhancementThreshold\n"},
+        {DetailEnhancementOn, 3, "KwDetailEnhancementOn\n"}, {NoiseReduction, 3, "KwNoiseReduction\n"}, {NoiseReductionOn, 3, "KwNoiseReductionOn\n"}, {Freeze, 3, "KwFreeze\n"},
+        {AspectRatioConversion, 3, "KwAspectRatioConversion\n"}, {Zoom, 3, "KwZoom\n"}, {ZoomAspect, 3, "KwZoomAspect\n"}, {Pan, 3, "KwPan\n"}, {Tilt, 3, "KwTilt\n"},
+        {Size, 3, "KwSize\n"}, {Aspect, 3, "KwAspect\n"}, {HPosition, 3, "KwHPosition\n"}, {VPosition, 3, "KwVPosition\n"}, {VRefOffset, 3, "KwVRefOffset\n"},
+        {HRefOffset, 3, "KwHRefOffset\n"}, {PanoramaRight, 3, "KwPanoramaRight\n"}, {PanoramaLeft, 3, "KwPanoramaLeft\n"}, {PanoramaTop, 3, "KwPanoramaTop\n"},
+        {PanoramaBottom, 3, "KwPanoramaBottom\n"}, {Reset, 3, "KwReset\n"}, {CropRight, 3, "KwCropRight\n"}, {CropLeft, 3, "KwCropLeft\n"}, {CropTop, 3, "KwCropTop\n"},
+        {CropBottom, 3, "KwCropBottom\n"}, {CropOn, 3, "KwCropOn\n"}, {ColorBGNDLimit, 3, "KwColorBGNDLimit\n"}, {ColorBGNDLimitOn, 3, "KwColorBGNDLimitOn\n"},
+        {ColorBGNDHue, 3, "KwColorBGNDHue\n"}, {ColorBGNDChroma, 3, "KwColorBGNDChroma\n"}, {ColorBGNDLum, 3, "KwColorBGNDLum\n"}, {ColorBGNDIllegal, 3, "KwColorBGNDIllegal\n"},
+        {SaveSetting, 3, "KwSaveSetting\n"}, {RecallSetting, 3, "KwRecallSetting\n"}, {DefaultSetting, 3, "KwDefaultSetting\n"},
+        {0, 3, "CScaler::DriveState\n", TraceLine::driven},
+    };
     // clang-format on
-    static constexpr KeywordTable table(records<A, O, Commands>(), rows, 100, usual, byRecord);
+    static constexpr KeywordTable table(records<A, O, Commands>(), rows, 100, usual, byRecord, {}, traces);
     return table;
 }
 
@@ -98,7 +113,17 @@ std::span<const TextLine> CScaler::applicationLines(std::string_view file) const
 void CScaler::takeSettings(std::span<const u8> settings)
 {
     CVideoObject::takeSettings(settings);
+    traceFrom(3, "%s:Application%x Settings changed: p=%p\n", GetName(), GetApplication(),
+              static_cast<const void*>(record(State::application).data()));
     CheckStateData('A');
+}
+
+// Memories leave it as it is.
+int CScaler::SaveExtra(std::span<u8> to) const
+{
+    traceFrom(3, "CScaler::SaveExtra (maxSize: %d) %s\nCScaler::SaveExtra NOT USED\n", static_cast<int>(to.size()),
+              taskName(0));
+    return 0;
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------
@@ -135,7 +160,7 @@ void printScaler(const TScalerApplication& a, const TScalerOperational& o)
 
 bool CScaler::OnShowState()
 {
-    io::printf("******* CScaler *******\n");
+    io::printf("******* CScaler *******\nVolatile :\nEnvironment :\nOperational :\nApplication :\n");
     printScaler(record<TScalerApplication>(), record<TScalerOperational>());
     io::printf("**************************\n");
     return true;

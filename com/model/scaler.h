@@ -48,7 +48,7 @@ public:
     CScaler();
     static const KeywordTable& keywords();
 
-    int SaveExtra(std::span<u8>) const override { return 0; }  // in no memory
+    int SaveExtra(std::span<u8> to) const override;
     std::span<const TextLine> applicationLines(std::string_view file) const override;
     void takeSettings(std::span<const u8> settings) override;
     bool OnShowState() override;

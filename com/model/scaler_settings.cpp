@@ -13,7 +13,9 @@ const KeywordTable& CScalerSettings::keywords()
     static constexpr Keyword rows[] = {{CheckAndInit, {.check = call<&CScalerSettings::checkSets>, .letter = 'A'}},
                                        {SettingDefault, noEffect('A')},
                                        {SettingComment, noEffect('A')}};
-    static constexpr KeywordTable table(records<T>(), rows, 10, unmarked, byRecord);
+    static constexpr TraceLine traces[] = {
+        {eachKeyword, 2, "CScalerSettings::ParseMessage() : co=0x%-2.2x kw=0x%-2.2x (max: %x)\n"}};
+    static constexpr KeywordTable table(records<T>(), rows, 10, unmarked, byRecord, {}, traces);
     return table;
 }
 

@@ -5,7 +5,7 @@
 const KeywordTable& CSpecBus::keywords()
 {
     static constexpr Keyword rows[] = {{Input, AT(TSpecBus, source), input(plainInputs), 0, {answered}}};
-    static constexpr KeywordTable table(records<TSpecBus>(), rows, 2);
+    static constexpr KeywordTable table(records<TSpecBus>(), rows, 2, usual, allOperational, refusedAsError);
     return table;
 }
 

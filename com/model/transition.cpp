@@ -8,6 +8,19 @@
 
 // --- rows --------------------------------------------------------------------------------------------------------
 
+static void traceSender(const CMessageTarget& transition, const char* step, u32 sender)
+{
+    if (transition.traces(CObject::TRACE_STEPS))
+        DebugPrint("%s : sender=%s myself=%s\n", step, dotted(sender).c_str(),
+                   dotted(CIPAddress::GetInstance()->MyAddress()).c_str());
+}
+
+// The mainframe cuts.
+static void traceCut(CMessageTarget& transition, CVideoObjectMsg& msg, const Keyword&)
+{
+    traceSender(transition, "CTransi::KwCut()", msg.sender);
+}
+
 const KeywordTable& CTransi::keywords()
 {
     using T = TTransi;
@@ -31,6 +44,7 @@ const KeywordTable& CTransi::keywords()
                               .answer = call<&CTransi::answerNextBits>, .alsoMarks = {TransitionType}, .at = AT(T, nTB)}},
         {TransitionType,      AT(T, type),                 range(0, T_DVE, wraps),  T_MIX, {.check = call<&CTransi::checkTypes>,
                               .then = call<&CTransi::settleTypes>}},
+        {Cut,                 {.manner = unmarked, .actuate = traceCut}},
         {TransMethod,         AT(T, method),               range(0, 4, wraps)},
         {VFadeVia,            AT(T, vFadeVia),             oneOf(vias)},
         {TransCurve,          AT(T, curve),                range(0, 4, wraps)},
@@ -97,7 +111,8 @@ const KeywordTable& CTransi::keywords()
         {ColorBorder2Source,   AT(T, colorBorder2Source),   oneOf(borderSources), 0,  quiet},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, L>(), rows, ColorBorder2Source, usual, byRecord);
+    static constexpr KeywordTable table(records<T, L>(), rows, ColorBorder2Source, usual, byRecord,
+                                        {Refusal::inLog, "Keyword not supported"});
     return table;
 }
 
@@ -198,9 +213,14 @@ void CTransi::checkNextBits(CVideoObjectMsg& msg, const Keyword&)
 // Only the background and the M/E's own keyers know more than a mix. False: another one had to be corrected.
 bool CTransi::mixTheRest()
 {
-    const auto rest = std::span(record<TTransi>().type).subspan(VC_FTB);
-    const bool isSound = std::ranges::all_of(rest, [](u8 type) { return type == T_MIX; });
-    std::ranges::fill(rest, u8{T_MIX});
+    bool isSound = true;
+    for (int component = VC_FTB; component < VID_COMP_COUNT; ++component)
+        if (u8& type = record<TTransi>().type[component]; type != T_MIX) {
+            traceFrom(1, "\n CTransi::KwTransitionType: CHECK:vc=%x is MIX-only and had type=%x in ME %d \n", component,
+                      type, address.cd);
+            type = T_MIX;
+            isSound = false;
+        }
     return isSound;
 }
 
@@ -329,8 +349,13 @@ void CTransi::answerMiscFunctions(CVideoObjectMsg& msg, const Keyword&)
     answer(msg, writer.written());
 }
 
-void CTransi::refuseIndex(CVideoObjectMsg& msg, int index, int) const
+void CTransi::refuseIndex(CVideoObjectMsg& msg, int index, int count) const
 {
+    if (msg.kw == SetPrev) {
+        CVideoObject::refuseIndex(msg, index, count);
+        asserted(false, "(index>=0) && (index <VID_COMP_COUNT)");
+        return;
+    }
     SYSTEM_ERROR("Index out of range");
     CErrorBox::GetInstance()->WriteToLogFile("\nIndex out of range:CD=0x%x CO=0x%x KW=0x%x index=0x%x\n", address.cd,
                                              address.co, msg.kw, static_cast<unsigned>(index));
@@ -341,7 +366,12 @@ void CTransi::refuseIndex(CVideoObjectMsg& msg, int index, int) const
 void CTransi::swapBuses(CVideoObjectMsg& msg, const Keyword&)
 {
     Stored<u32> panel;
-    if (!msg.bfd.inMainframe && Reader(msg.data).take(panel) && panel == CIPAddress::GetInstance()->MyAddress())
+    const bool isNamed = Reader(msg.data).take(panel);
+    traceSender(*this,
+                "PGM <==> PST"
+                "CTransi::KwPanelSwitchPgmPst()",
+                panel);
+    if (!msg.bfd.inMainframe && isNamed && panel == CIPAddress::GetInstance()->MyAddress())
         thePanel->swapProgramPreset(address.cd);
 }
 

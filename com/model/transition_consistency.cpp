@@ -19,6 +19,7 @@ public:
     void repairDirections();
     void repairTypes();
     void repairPreview();
+    void checkBackground();
     void repairWipes();
     void repairBlackPhase(bool andInit);
 
@@ -115,6 +116,25 @@ void Repair::repairPreview()
             " in ME %d corrected PVW amount of BGND_PST\n", me);
 }
 
+// The mainframe works out how much of background and preset is seen. Here a wrong amount is only reported.
+void Repair::checkBackground()
+{
+    const bool isAdditive = state.type[VC_BGND] == T_ADD, isPreview = isAdditive && state.transitionPvw != 0;
+    const Amounts& amounts = isPreview ? state.videoComponentPrev : state.videoComponentAmount;
+    int background = amounts[VC_BGND], preset = amounts[VC_BGND_PST];
+    if (isPreview && state.transPrevDir[VC_BGND] == FADE_IN)
+        std::swap(background, preset);
+    const int ratio = amounts[VC_ADD_RATIO], most = VC_AMOUNT_MAX;
+    if (isAdditive ? preset == std::min(2 * ratio, most) && background == std::min(2 * (most - ratio), most)
+                   : preset == most - background)
+        return;
+    isSound = false;
+    if (tells)
+        io::printf(isAdditive ? "\nCTransi::CheckStateDataConsistence in ME %d: Recalculation of T_ADD-amounts\n"
+                              : "\n CTransi::CheckStateDataConsistence: corrected amount of BGND_PST in ME %d \n",
+                   me);
+}
+
 // A wipe generator serves one position at a time: all that use it follow the first.
 void Repair::repairWipe(u8 wipe, Amounts& amounts, const Directions& directions, const char* name)
 {
@@ -164,6 +184,7 @@ bool CTransi::CheckStateDataConsistence(bool andInit)
     repair.repairTypes();
     repair.repairLayers();
     repair.repairPreview();
+    repair.checkBackground();
     repair.repairBlackPhase(andInit);
     repair.repairWipes();
     return repair.isSound;

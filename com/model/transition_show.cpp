@@ -18,11 +18,11 @@ bool CTransi::OnShowState()
     const TTransi& t = record<TTransi>();
     io::printf("\n----------------- Transition state ----------------------");
     if (traces(ADDRESSES))
-        io::printf(
-            "\nCTransi :: OnShowState : this=%p\nCTransiBase :: OnShowState : m_ptTransi->videoComponentAmount=%p\n"
-            "CTransiBase :: OnShowState : m_ptTransi->videoComponentPrev=%p\n",
-            static_cast<const void*>(this), static_cast<const void*>(t.videoComponentAmount),
-            static_cast<const void*>(t.videoComponentPrev));
+        io::printf("\nCTransi :: OnShowState : this=%p\nCTransiBase :: OnShowState : m_ptTransi=%p\n"
+                   "CTransiBase :: OnShowState : m_ptTransi->videoComponentAmount=%p\n"
+                   "CTransiBase :: OnShowState : m_ptTransi->videoComponentPrev=%p\n",
+                   static_cast<const void*>(this), static_cast<const void*>(&t),
+                   static_cast<const void*>(t.videoComponentAmount), static_cast<const void*>(t.videoComponentPrev));
     io::printf("CTransiBase :: OnShowState : m_ptTransi=%p\n\n ME = %#x, nTB = %#x, transition = %#x, limit = %#x",
                static_cast<const void*>(&t), address.cd, t.nTB + 0, t.transition + 0, t.limit + 0);
     print("videoComponentAmounts", t.videoComponentAmount);

@@ -154,8 +154,19 @@ const KeywordTable& CWipe::keywords()
         {ColBorder2Lum,          AT(T, colBorder2Lum),    level},
         {ColBorder2Illegal,      AT(T, colBorder2Illegal), range(0, 2)},
     };
+    static constexpr u16 CALLS = 0x1000;
+    static constexpr TraceLine traces[] = {
+        {PatternNo,       2, "void CWipeBase::KwPatternNo (CVideoObjectMsg &)\n",       TraceLine::heard, CALLS},
+        {CpPositionOn,    2, "void CWipeBase::KwCpPositionOn (CVideoObjectMsg &)\n",    TraceLine::heard, CALLS},
+        {CpExtPositionOn, 2, "void CWipeBase::KwCpExtPositionOn (CVideoObjectMsg &)\n", TraceLine::heard, CALLS},
+        {ResetModifiers,  2, "void CWipeBase::ActuateModifierReset ()\n",               TraceLine::actuated, CALLS},
+        {UserWipeName,    3, "void CWipeBase::KwUserWipeName (CVideoObjectMsg &)\n",    TraceLine::heard, CALLS},
+        {StoreUserWipe,   3, "void CWipeBase::KwStoreUserWipe (CVideoObjectMsg &)\n",   TraceLine::heard, CALLS},
+        {InitPatternList, 3, "void CWipeBase::KwInitPatternList (CVideoObjectMsg &)\n", TraceLine::heard, CALLS},
+    };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, ColBorder2Illegal);
+    static constexpr Refusal refusal{Refusal::inLog, "Keyword not supported", "CD=0x%x CO=0x%x KW=0x%x\n"};
+    static constexpr KeywordTable table(records<T>(), rows, ColBorder2Illegal, usual, allOperational, refusal, traces);
     return table;
 }
 
@@ -240,6 +251,7 @@ void CWipe::nameUserWipe(CVideoObjectMsg& msg, const Keyword&)
     constexpr u8 LAST_USER_WIPE = 30;
     Reader data(msg.data);
     const u8 number = std::min(data.take<u8>(), LAST_USER_WIPE);
+    traceFrom(5, "userWipeKeyNo = %i\n", number);
     if (number != 0 && !data.rest().empty())
         thePanel->nameUserWipe(number, data.takeText());
 }
@@ -248,6 +260,9 @@ void CWipe::nameUserWipe(CVideoObjectMsg& msg, const Keyword&)
 int CWipe::RecallExtra(std::span<const u8> stored, unsigned modifiers)
 {
     constexpr std::size_t WITHOUT_LIMITS = 148, LAST_WITHOUT_DELTA = 153;
+    constexpr u32 ALL_BUT_STEPS = 0xFF80;
+    if (traces(ALL_BUT_STEPS, 3))
+        DebugPrint("CWipeBase :: RecallExtra\nCWipeBase :: RecallState\n");
     TWipe& wipe = record<TWipe>();
     const int count = CVideoObject::RecallExtra(stored, modifiers);
     if ((modifiers & FROM_FILE) == 0)
