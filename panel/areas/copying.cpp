@@ -8,16 +8,31 @@
 
 #include <algorithm>
 
+static bool isMemory(TCmdDestObj object)
+{
+    return object.cd == CD_MASTER_MEMORY || (object.cd <= CD_HALF_ME && object.co == CMemo::INSTANCE);
+}
+
+static void trace(const CopyEnd& source, const CopyEnd& target)
+{
+    const TCmdDestObj from = source.object, to = target.object;
+    const CPanelSection* const section = panelRouter().GetGroupFromLogAddr(target.key);
+    if (section == nullptr)
+        return;
+    section->traceFrom(1, "copy object : (cd=0x%-2.2x co=0x%-2.2x) ==> (cd=0x%-2.2x co=0x%-2.2x)\n", from.cd, from.co,
+                       to.cd, to.co);
+    if (isMemory(from) && isMemory(to) && source.memoryRegister != CopyEnd::ALL)
+        section->traceFrom(1, "copy current memo reg %d ==> %d\n", source.memoryRegister, target.memoryRegister);
+}
+
 static void copy(const CopyEnd& source, const CopyEnd& target)
 {
     constexpr u8 NONE = 0xFF;
     const TCmdDestObj from = source.object, to = target.object;
-    const auto isMemory = [](TCmdDestObj object) {
-        return object.cd == CD_MASTER_MEMORY || (object.cd <= CD_HALF_ME && object.co == CMemo::INSTANCE);
-    };
     const auto isThere = [](TCmdDestObj object) { return object.cd != NONE && object.co != NONE; };
     if (panelState().personal->fastCopyEnabled == 0 || !isThere(from) || !isThere(to))  // a key may have no keyer
         return;
+    trace(source, target);
     if (from.co == CopyEnd::WHOLE_ME && to.co == CopyEnd::WHOLE_ME)
         send(event(CMFMisc::TransferME, 0, from.cd, to.cd).to(CMFMisc::ADDRESS), 1);
     else if (isMemory(from) && isMemory(to))

@@ -23,6 +23,10 @@ void DelegateME(int row, u8 me)
     if (row < 0 || row >= PANEL_ROWS || (me > CD_HALF_ME && me != NONE))
         return;
     panelState().showME(row, me);
+    for (unsigned group = static_cast<unsigned>(row) << 4, last = group | 0xF; group <= last; ++group)
+        if (const auto* const section =
+                dynamic_cast<const CMEControlAreaGroup*>(panelRouter().GetGroupFromLogAddr(group << 8)))
+            section->traceFrom(1, "DelegateME : ID=%-4.4x idx=%d me=%d\n", group, row, section->GetMyCD());
     followMEs();
 }
 

@@ -16,6 +16,10 @@
 #include "panel/areas/wipe/wipe_section.h"
 #include "panel/hardware/router.h"
 #include "panel/system/diagnosis_lamps.h"
+#include "platform/io/io.h"
+
+#include <memory>
+#include <vector>
 
 // A section lives as long as the panel's software.
 template <class Section>
@@ -30,6 +34,19 @@ static void createRows()
 {
     for (u8 row = 0; row < PANEL_ROWS; ++row)
         new Section(row);
+}
+
+// What these keys do stands in tables. The shell knows each menu by a name.
+static void createMenuNames()
+{
+    static constexpr const char *NAMES[] = {"EXTRAMENU", "WIPE_MENU", "MONTPROC1_MENU", "MONTPROC2_MENU",
+                                            "VSTORE_MENU"},
+                                *CLASSES[] = {"CExtraMenu", "CWipeMenu", "CMontProcMenu", "CMontProcMenu",
+                                              "CVideoStoreMenu"};
+    const auto show = [](int menu) { io::printf("%s\n%s%s", CLASSES[menu], CObject::STARS, CObject::STARS); };
+    static std::vector<std::unique_ptr<CShellObject>> menus;
+    for (int menu = 0; const char* const name : NAMES)
+        menus.push_back(std::make_unique<CShellObject>(name, show, menu++));
 }
 
 void createSections()
@@ -49,4 +66,5 @@ void createSections()
     create<CDiagnosisGroup>();
     create<CMEDelegationGroup>();
     create<CYMenuGroup>();
+    createMenuNames();
 }

@@ -27,7 +27,10 @@
 #include "panel/areas/keypad/register_entry.h"
 #include "panel/areas/matte/matte.h"
 #include "panel/areas/on_air.h"
+#include "panel/areas/panel_rows.h"
+#include "panel/areas/positioner/positioner.h"
 #include "panel/areas/wipe/wipe_section.h"
+#include "panel/hardware/router.h"
 #include "panel/state/panel_state.h"
 
 #include <algorithm>
@@ -148,6 +151,23 @@ void drive(const CRgbBusCorrection& correction, u8 kw)
     }
 }
 
+// Sections read the mode whenever they draw. Only a traced one of this M/E tells that it has changed.
+static void traceLayered(u8 me, bool isOn)
+{
+    static constexpr struct {
+        electronics::Section kind;
+        const char* name;
+    } SECTIONS[] = {{electronics::BUSES, "CXBarGroup"},
+                    {electronics::KEYER, "CKeyGroup"},
+                    {electronics::TRANSITION, "CTransiGroup"}};
+    for (int row = 0; row < PANEL_ROWS; ++row)
+        for (const auto& [kind, name] : SECTIONS)
+            if (const CPanelSection* const section =
+                    panelRouter().GetGroupFromLogAddr(electronics::addressOf(kind, 0, row));
+                section != nullptr && panelState().meOf(section->GetGroupID()) == me)
+                section->traceFrom(1, "%s::EvLayered() : me=%d, on=%d\n", name, me, isOn);
+}
+
 // Keyers are visible on their fill and key lamps alike. The sections that show other keys in layered mode hear of a
 // change.
 void drive(const CTransi& transition, u8 kw)
@@ -164,8 +184,10 @@ void drive(const CTransi& transition, u8 kw)
             onAirSource(me, key).hasVideo = isOn;
     }
     const TTransi& now = transition.record<TTransi>();
-    if (kw == 0 || kw == CTransi::Layered || kw == CTransi::NonLayeredKey3)
+    if (kw == 0 || kw == CTransi::Layered || kw == CTransi::NonLayeredKey3) {
+        traceLayered(me, now.layered != 0);
         CEventManager::GetInstance()->TriggerEvent(EV_PANEL_LAYERED, me, now.layered, now.nonLayeredKey3);
+    }
 }
 
 // --- the aux section turns to the M/E whose signal one of its buses has got ------------------------------------------
@@ -179,14 +201,20 @@ void drive(const CKey& keyer, u8 kw)
     // The alignment's cursor is over: the positioner moves again what it moved before.
     const TCmdDestObj address = keyer.GetCmdDestObj();
     u8& cursor = panelState().chosen.positionerCursorDelegation;
+    if (const CTrackballGroup* const positioner = CTrackballGroup::GetInstance();
+        positioner != nullptr && kw == CKey::AutoAlign)
+        positioner->traceFrom(1, "TriggerAKACursor : cd=0x%-2.2x co=0x%-2.2x on=%d\n", address.cd, address.co,
+                              hasAlignmentCursor(address));
     if ((kw == 0 || kw == CKey::AutoAlign) && !hasAlignmentCursor(address) &&
         cursor == 4 * address.cd + keyer.number() + 1)
         cursor = 0;
 
     if (kw == 0 || kw == CKey::ColFillFloat || kw == CKey::ColBorderFloat)
         followMatteType(address, kw);
-    if (kw == 0 || kw == CKey::KeyMode)
+    if (kw == 0 || kw == CKey::KeyMode) {
+        keyer.traceFrom(3, "CKey::DriveLampKeyMode - Mode=%02x\n", keyer.record<TKey>().keyMode);
         followKeyMode(address);
+    }
     followSignalME(address, kw);
 
     // The on-air lamps tell whether it uses its key signal: a pattern or a mask filled with a colour does without.

@@ -110,6 +110,7 @@ void CEvaluateHwDevice::CheckFaderAdjustValues()
         }
         const auto& stored = panelState().environment->faderAdjust[i];
         int lower = stored.lower, upper = stored.upper;
+        traceFrom(1, "CFA : i=%d low=%d up=%d chk=%d adj=%d\n", i, lower, upper, stored.checksum + 0, stored.adjusted);
         if (lower + upper != stored.checksum) {
             reportWrongSum(NAME, FADERS[i]);
             areSound = false;
@@ -199,6 +200,8 @@ void CEvaluateHwDevice::CheckJoystickAdjustValues()
             panelState().SetJoystickAdjust(axis, LOWEST, MIDDLE, HIGHEST, isAdjusted && isSound);
             continue;
         }
+        traceFrom(1, "CJA : i=%d min=%d mid=%d max=%d chk=%d adj=%d\n", axis, low, middle, high,
+                  settings.joystickChecksum[axis] + 0, settings.joystickAdjusted);
         if (low + middle + high != settings.joystickChecksum[axis]) {
             reportWrongSum(NAME, fader);
             isSound = false;

@@ -127,6 +127,8 @@ void CControlpanelHardware::TestShowButton(unsigned input, unsigned key, bool is
     switch (testMode) {
     case DISPLAY_TEST:
         testDisplays(key, isPressed);
+        if (isPressed)
+            traceFrom(1, "HW-Addr=%d\n", static_cast<int>(input));
         break;
     case LAMP_TEST:
         testLamps(key, isPressed);

@@ -9,6 +9,7 @@
 #include "com/system/system.h"
 #include "panel/hardware/model.h"
 #include "panel/state/panel_state.h"
+#include "platform/board/sys.h"
 #include "platform/io/io.h"
 #include "platform/kernel/command.h"
 
@@ -20,10 +21,18 @@ static constexpr u8 NONE = Table::NO_INPUT;
 
 static CAssign* instance = nullptr;
 
+static void traceStep(const char* step)
+{
+    if (sysDebugLevel > 2)
+        DebugPrint("CAssign::%s()\n", step);
+}
+
 CAssign* CAssign::GetInstance()
 {
-    if (instance == nullptr)
+    if (instance == nullptr) {
+        traceStep("CAssign");
         instance = new CAssign;
+    }
     return instance;
 }
 
@@ -41,7 +50,9 @@ const KeywordTable& CAssign::keywords()
         {ExtAuxAssign, noEffect('A')},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<Table>(), rows, ExtAuxAssign, answered, byRecord);
+    static constexpr TraceLine traces[] = {{eachKeyword, 1, "CAssign::ParseMessage() : kw=0x%-2.2x\n"}};
+    static constexpr KeywordTable table(records<Table>(), rows, ExtAuxAssign, answered, byRecord, refusedOnConsole,
+                                        traces);
     return table;
 }
 
@@ -49,6 +60,7 @@ const KeywordTable& CAssign::keywords()
 bool CAssign::Init(TCmdDestObj newAddress)
 {
     constexpr int MOST_PERCENT = 9;
+    traceStep("Init");
     const bool result = CVideoObject::Init(newAddress);
     if (has<Table>() && Check() > MOST_PERCENT)
         Preset(DEFAULT, BLACK_LEFT);
@@ -179,6 +191,7 @@ std::string_view CAssign::GetInputName(u8 input)
 
 int CAssign::Check()
 {
+    traceStep("Check");
     if (!asserted(has<Table>(), "pAssignTable != __null"))
         return 100;
     int wrong = 0, checked = 0;
@@ -220,6 +233,8 @@ static void forEachBus(int bus, Function change)
 
 void CAssign::SetAssignment(int bus, int key, u8 input)
 {
+    traceFrom(1, "CAssign::SetAssignment() : bus = %x, key = %x, input = %x\n", static_cast<unsigned>(bus),
+              static_cast<unsigned>(key), input);
     if (!asserted(has<Table>(), "__null != pAssignTable") ||
         !asserted(key >= 0 && key < ROW,
                   "key < ( (int) (sizeof (pAssignTable->defaultBus) / sizeof ((pAssignTable->defaultBus) [0])) )") ||
@@ -280,8 +295,9 @@ int CAssign::GetAssignment(int bus, std::span<u8> to) const
 void CAssign::assign(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
-    const u8 bus = data.take<u8>();
-    const int key = placeOf(data.take<u8>());
+    const u8 bus = data.take<u8>(), number = data.take<u8>();
+    const int key = placeOf(number);
+    traceFrom(1, "msg.pData [1] = %x    buttonNumber = %x\n", number, static_cast<unsigned>(key));
     const bool isSet = msg.argumentClass == AC_SET_ABSOLUTE || msg.argumentClass == AC_ANSWER;
     if (key < 0 || !isSet || data.rest().empty())
         return msg.refuse();
@@ -308,6 +324,8 @@ void CAssign::reset(CVideoObjectMsg& msg, const Keyword&)
     if (msg.argumentClass != AC_EVENT || msg.data.size() < 2)
         return msg.refuse();
     const int bus = BusToAssign(msg.data[0]);
+    traceFrom(1, "KwResetAssign() : bus=0x%x bus2assign=0x%x mode=0x%x\n", msg.data[0], static_cast<unsigned>(bus),
+              msg.data[1]);
     const bool isOfME = bus >= ME && bus < ME + ME_ROWS;
     if (msg.data[1] != LIKE_ME || isOfME)
         Preset(bus, msg.data[1]);

@@ -83,6 +83,7 @@ static void layOutCounted(std::span<u8> row, bool isBlackLeft, bool isAux)
     constexpr u8 COLM = 0x98, COL1 = 0x90, RECORDER = 0xE0, CLEAN = 0xD0;
     const u8 mainframe = CSystem::GetInstance()->GetSOVecIdx(HardwareOptions::MF_TYPE);
     const bool isHD = (mainframe >> 4 == 5 || mainframe >> 4 == 6) && (mainframe & 15) < 4;
+    CAssign::GetInstance()->traceFrom(1, "CreateDefaultAssignment() : isHD=%d\n", isHD);
     const int keys = panelKeys().sources;
     u8 input = 1;
     for (int level = 0; level < TAssignTable::LEVELS; ++level, row = row.subspan(KEYS)) {

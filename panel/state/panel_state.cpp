@@ -46,6 +46,7 @@ static TControlPanel& keptPanel()
 CControlpanelState::CControlpanelState()
     : chosen(keptPanel()), personal(&noPersonalSettings), environment(&noEnvironment), application(&noApplication)
 {
+    traceStart(1, "CControlpanelState() : This=%p\n", static_cast<void*>(this));
     beginAnew();
 }
 

@@ -44,6 +44,22 @@ static Command select(const CXBarGroup::Bus& bus, u8 input)
     return isInput ? set(bus.kw, u32{input}).to(bus.object) : Command{};
 }
 
+static void traceSource(const Section& section, const CXBarGroup::Bus& bus, u8 input)
+{
+    if (select(bus, input))
+        section.traceFrom(1, "SendAUXCrosspoint() : bus=%d cd=0x%-2.2x co=0x%-2.2x kw=0x%-2.2x inp=0x%-8.8x\n",
+                          section.target(), bus.object.cd, bus.object.co, bus.kw, input);
+}
+
+static Press takeInput(Section& section, const Touch& touch)
+{
+    const Press press = takeSourceKey(section, touch);
+    const CXBarGroup::Bus bus = section.busOf(PROGRAM_ROW, touch.delegation);
+    if (press == goesOn && touch.value != 0)
+        traceSource(section, bus, bus.GetInput(touch));
+    return press;
+}
+
 // What is selected already is pressed for the keyer's memory.
 static Command CmdFunc_Input(const Section& section, const Place& place)
 {
@@ -106,8 +122,11 @@ static Command CmdFunc_MemoMEOutput(const Section& section, const Place& place)
 
 static Press prepareOutput(const Section& section, const Touch& touch)
 {
-    if (CmdFunc_MemoMEOutput(section, touch))
-        splitKeyer(Section::busAt(section.target()));
+    const CXBarGroup::Bus bus = Section::busAt(section.target());
+    if (CmdFunc_MemoMEOutput(section, touch)) {
+        traceSource(section, bus, GetMEOutput(touch));
+        splitKeyer(bus);
+    }
     return goesOn;
 }
 
@@ -193,6 +212,8 @@ void sendSignals(const Section& section, const Touch& touch)
     constexpr int MOST = 7;
     const TCmdDestObj object = Section::busAt(section.target()).object;
     const u8 kw = keywordOfSignals(object);
+    if (kw == 0 || !isInside(section))
+        return;
     CCommandSender sender;
     u8 count = 0;
     std::array<TVideoInputNumber, MOST> held;
@@ -201,9 +222,12 @@ void sendSignals(const Section& section, const Touch& touch)
     for (key.index = 0; key.index < 10 && count < MOST; ++key.index)
         if (const Touch* const press = section.pressOf(touch.number - touch.index + key.index);
             press != nullptr && uses.has(press->delegation))
-            if (const TVideoInputNumber signal = signalOf(section, key); signal.isExtended())
+            if (const TVideoInputNumber signal = signalOf(section, key); signal.isExtended()) {
                 held[count++] = signal;
-    if (kw == 0 || count == 0 || !isInside(section))
+                section.traceFrom(1, "extinp #%d : cd=0x%-2.2x co=0x%-2.2x kw=0x%-2.2x\n", key.index, signal.me,
+                                  signal.source, signal.signal);
+            }
+    if (count == 0)
         return;
     sender.New(AC_SET_ABSOLUTE, object, kw);
     sender.Append(count);
@@ -316,6 +340,7 @@ static bool CheckForPressedInputButton(const Section& section, int target)
     const auto take = [&](u8 input) {
         const bool isInput = input <= 0xF0;
         if (isInput) {
+            traceSource(section, bus, input);
             send(select(bus, input), 1);
             follow(input);
         }
@@ -528,7 +553,7 @@ Rows CAUXGroup::keys() const
     static constexpr auto all = rows<CAUXGroup>({
         {{0x00, 0x1F}, menus, names<softKeyName>, calls<CmdFunc_Menu>, lit<isSoftKeyLit>},
         {{0x20, 0x31}, menus},
-        {{0x00, 0x28}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Input>, calls<holdSource>, delegates<followInput>,
+        {{0x00, 0x28}, names<sourceOnKey>, first<takeInput>, sends<CmdFunc_Input>, calls<holdSource>, delegates<followInput>,
                        lit<sourceLamp>, comesBack},
         {{0x29, 0x2D}, inside, names<signalOnKey>, calls<sendSignals<signalOfKey>>, lit<isSignal>},
         {{0x2E, 0x31}, "M/E 1|M/E 2|M/E 3|PP", calls<CmdFunc_DveME>, lit<isSignalME>},

@@ -3,6 +3,7 @@
 #include "com/model/keyer.h"
 #include "com/settings/application_settings.h"
 #include "panel/areas/bus_rows/bus_rows.h"
+#include "panel/areas/bus_rows/key_row.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
 #include "panel/state/assignment.h"
@@ -53,6 +54,14 @@ Press takeSourceKey(CXBarGroup& section, const Touch& touch)
     return goesOn;
 }
 
+static Press takeKeyOfKeyer(CXBarGroup& section, const Touch& touch)
+{
+    if (touch.value != 0 && touch.index >= CXBarGroup::KEYS)
+        section.traceFrom(1, "CXBarGroup::CmdFunc_KeyInME() : key=%d\n",
+                          section.busOf(CXBarGroup::rowOf(touch.number), touch.delegation).object.co - FIRST_KEYER);
+    return takeSourceKey(section, touch);
+}
+
 Command CmdFunc_Select(const CXBarGroup& section, const Place& place)
 {
     const EBusRow row = CXBarGroup::rowOf(place.number);
@@ -78,23 +87,48 @@ void holdSource(CXBarGroup& section, const Touch& touch)
         section.beginKeyMemory(touch, bus.object, bus.GetCurrentInput());
 }
 
+namespace {
+
+// What sections tell of it while they are traced.
+struct KeyMemoryTraces {
+    const char *asks, *begins, *ends;
+};
+constexpr KeyMemoryTraces OF_ROW{"CXBarGroup : ptr=%p appID=%d keyMemAutoSave=%d\n",
+                                 "CXBarGroup: RunBlink() successfull for key %d\n", ""},
+    OF_KEY_ROW{OF_ROW.asks, "CXBarPPGroup: RunBlink() successfull\n", "Stop the blink process.\n"},
+    OF_AUX{"CAUXGroup : ptr=%p appID=%d keyMemAutoSave=%d\n", "CAUXGroup: RunBlink() successfull for key3\n", ""};
+
+const KeyMemoryTraces& tracesOf(const CXBarGroup& section)
+{
+    const bool isKeyRow = dynamic_cast<const CXBarPPGroup*>(&section) != nullptr;
+    return section.GetGroupID() == electronics::AUX ? OF_AUX : isKeyRow ? OF_KEY_ROW : OF_ROW;
+}
+
+}  // namespace
+
 // Unless the mainframe keeps it up to date by itself.
 void CXBarGroup::beginKeyMemory(const Touch& touch, TCmdDestObj keyer, u8 source)
 {
     constexpr unsigned SECONDS = 2;
     const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS);
-    if (settings == nullptr || settings->appSet().keyMemoryAutoSave == 0)
-        CTickScheduler::GetInstance()->ScheduleAfter(
-            SECONDS * static_cast<unsigned>(sysClkRateGet()), &keyMemoryJobs[rowOf(touch.number) - PROGRAM_ROW],
-            {this, &CXBarGroup::saveKeyMemory}, static_cast<Arg>(keyer.word() | unsigned{source} << 16), touch.number,
-            touch.isSatellite);
+    const bool isKeptAnyway = settings != nullptr && settings->appSet().keyMemoryAutoSave != 0;
+    traceFrom(1, tracesOf(*this).asks, static_cast<const void*>(settings), CAppSettings::ADDRESS.co, isKeptAnyway);
+    if (isKeptAnyway)
+        return;
+    CTickScheduler::GetInstance()->ScheduleAfter(
+        SECONDS * static_cast<unsigned>(sysClkRateGet()), &keyMemoryJobs[rowOf(touch.number) - PROGRAM_ROW],
+        {this, &CXBarGroup::saveKeyMemory}, static_cast<Arg>(keyer.word() | unsigned{source} << 16), touch.number,
+        touch.isSatellite);
+    traceFrom(1, tracesOf(*this).begins, keyer.co - FIRST_KEYER + 1);
 }
 
 void CXBarGroup::endKeyMemory(EBusRow bus)
 {
     JobHandle& job = keyMemoryJobs[bus - PROGRAM_ROW];
-    if (job != 0)
+    if (job != 0) {
+        traceFrom(1, "%s", tracesOf(*this).ends);
         CTickScheduler::GetInstance()->StopBlink(&job);
+    }
     job = 0;
 }
 
@@ -110,6 +144,7 @@ void CXBarGroup::saveKeyMemory(Arg keyerAndSource, Arg key, Arg isOfSatellite)
         return;
     send(event(CKey::KeyMemorySave).to(keyer).by(TO_MAINFRAME), 1);
     panelState().now.keyMemSaveButton = static_cast<u16>(address(number));
+    traceFrom(1, "SendKeyMemCmd : Deleting blink process.\n");
 }
 
 void CXBarGroup::confirmKeyMemory()
@@ -179,8 +214,8 @@ Rows CXBarGroup::keys() const
         {{0x60, 0x62}, keySignals},
         {{0x00, 0x22}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, comesBack},
         {{0x40, 0x62}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, comesBack},
-        {{0x80, 0xA2}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, comesBack},
-        {{0xC0, 0xE2}, names<sourceOnKey>, first<takeSourceKey>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, comesBack},
+        {{0x80, 0xA2}, names<sourceOnKey>, first<takeKeyOfKeyer>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, comesBack},
+        {{0xC0, 0xE2}, names<sourceOnKey>, first<takeKeyOfKeyer>, sends<CmdFunc_Select>, calls<holdSource>, delegates<followKey>, comesBack},
         {0xEA, names<levelName>, calls<CmdFunc_2nd3rd>, onRelease, 1},
         {0xEB, names<levelName>, calls<CmdFunc_2nd3rd>, onRelease, 2},
         {0xEE, names<extraName>, calls<CmdFunc_Extra>, 29},

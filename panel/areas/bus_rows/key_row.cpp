@@ -152,6 +152,7 @@ bool CXBarPPGroup::SetMaKEMemoAuxDelegation(int number)
 {
     if (number < 0 || number >= Destination::COUNT)
         return false;
+    traceFrom(1, "CXBarPPGroup::SetMaKEMemoAuxDel : del=0x%-2.2x\n", static_cast<unsigned>(number));
     isAsking = false;
     panelState().maKE(row).isOn = 1;
     panelState().maKE(row).auxDelegation = static_cast<u8>(number);

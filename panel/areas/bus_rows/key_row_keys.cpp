@@ -36,11 +36,30 @@ static bool returnsToMacros(CXBarPPGroup& section, const Touch& touch)
     return true;
 }
 
+static void traceKey(const CXBarPPGroup& section, const Touch& touch)
+{
+    const CXBarGroup::Bus bus = section.busOf(KEY_ROW_1, touch.delegation);
+    const int input = bus.GetInput(touch);
+    if (CXBarPPGroup::keyers.has(touch.delegation)) {
+        section.traceFrom(1, "CXBarPPGroup::CmdFunc_KeyIn() : del=%d\n", touch.delegation);
+        if (bus.isSecondSource())
+            section.traceFrom(1, "SendMeCrsPnt co=0x%-2.2x inp=%d\n", bus.object.co, input);
+    } else if (touch.index >= CXBarGroup::KEYS) {
+        section.traceFrom(1, "CXBarPPGrp : AUX inp=ME%d\n", touch.index - CXBarGroup::KEYS + 1);
+    } else {
+        section.traceFrom(1, "CXBarPPGrp : AUX inp=%d\nbus=0x%-4.4x inp=0x%-2.2x\n", touch.index,
+                          static_cast<unsigned>(bus.assignment), static_cast<unsigned>(input));
+    }
+}
+
 static Press takeKey(CXBarPPGroup& section, const Touch& touch)
 {
     if (returnsToMacros(section, touch) || section.latchesShift(touch))
         return isTaken;
-    return takeSourceKey(section, touch);
+    const Press press = takeSourceKey(section, touch);
+    if (press == goesOn && touch.value != 0)
+        traceKey(section, touch);
+    return press;
 }
 
 static Command CmdFunc_MaKEMemoAuxIn(const CXBarPPGroup& section, const Place& place)

@@ -43,6 +43,7 @@ int CDskTransiGroup::GetDelegationFromCdCo(const TDelegation& object) const
 bool CDskTransiGroup::SetDelegation(const TDelegation& to)
 {
     const int delegation = GetDelegationFromCdCo(to);
+    traceFrom(1, "CDskTransiGroup::SetTransitionDelegation : del=%d\n", delegation);
     if (delegation < 0 || !IsGroupEnabled())
         return false;
     panelState().chosen.keyPPDSKLevel = static_cast<u8>(delegation);

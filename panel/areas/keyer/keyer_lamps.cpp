@@ -160,8 +160,11 @@ Rows CKeyGroup::lamps() const
 // --- digipots and displays -------------------------------------------------------------------------------------------
 
 // Both arrows of the matte section and a turn switch the row's digipots off, until a keyer is chosen.
-static Press switchOff(const Section& section, const Touch&)
+static Press switchOff(const Section& section, const Touch& touch)
 {
+    if (touch.number == 0)
+        section.traceFrom(1, "CKeyGroup::Opacity del=%d digidel=%d value=%d\n", touch.delegation,
+                          section.digipotMode(touch), touch.value);
     u8& isOn = panelState().now.digipotGroupEnabled[section.row];
     if (isOn != 0 && MagicButtonsPressed(MAGIC_ARROWS))
         isOn = 0;
@@ -227,6 +230,16 @@ static Command CmdFunc_Clip(const Section& section, const Place& place)
     }
 }
 
+static Press turnClip(const Section& section, const Touch& touch)
+{
+    const Press press = switchOff(section, touch);
+    const Command clip = CmdFunc_Clip(section, touch);
+    const TCmdDestObj object = clip.destination == TCmdDestObj{} ? touch.object.address() : clip.destination;
+    if (press == goesOn)
+        section.traceFrom(1, "Clip : cd=%-2.2x co=%-2.2x kw=%-2.2x\n", object.cd, object.co, clip.kw);
+    return press;
+}
+
 // On the display above it as well.
 static Cell digipotName(const Section& section, const Place& place)
 {
@@ -243,7 +256,7 @@ Rows CKeyGroup::digipots() const
     static constexpr auto all = rows<CKeyGroup>({
         {0, names<digipotName>, first<switchOff>, sends<CmdFunc_Opacity>},
         {1, names<digipotName>, first<switchOff>, sends<CmdFunc_Gain>},
-        {2, names<digipotName>, first<switchOff>, sends<CmdFunc_Clip>},
+        {2, names<digipotName>, first<turnClip>, sends<CmdFunc_Clip>},
     });
     return all;
 }

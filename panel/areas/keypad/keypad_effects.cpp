@@ -16,6 +16,7 @@
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/keypad/keypad_steps.h"
 #include "panel/state/panel_state.h"
+#include "platform/io/io.h"
 #include "platform/kernel/kernel.h"
 #include "platform/kernel/printed.h"
 
@@ -49,6 +50,8 @@ public:
     bool isInBank() const { return isEditing() ? isTransport : isBankMode; }
     bool isShifted() const { return isShift; }
     std::string line(int number) const;
+    // The effect that the lines show and that all keys take: the one that the operator has in hand, else the current one.
+    u8 shown() const { return inHand.value_or(current()); }
 
 private:
     static const KeypadStep<EffectEntry> STEPS[];
@@ -56,8 +59,6 @@ private:
     const CTEMaster& master() const;
     u8 current() const { return master().record<TEffectMaster>().mEffectNumber; }
 
-    // The effect that the lines show and that all keys take: the one that the operator has in hand, else the current one.
-    u8 shown() const { return inHand.value_or(current()); }
     void take(int effect)
     {
         inHand = static_cast<u8>(effect);
@@ -593,6 +594,10 @@ Lamp waits(const Pad& pad, const Place&)
 
 KeypadMode effectsMode()
 {
+    static CShellObject atShell("EXTRADPM", [](int) {
+        const EffectEntry& entry = entryOf(*Pad::GetInstance(0));
+        io::printf("CExtraDPM\nmode = %d\nsel eff # = %d\n", entry.state(), entry.shown());
+    });
     using Entry = EffectEntry;
     // clang-format off
     static constexpr auto keys = rows<CExtraGroup>({

@@ -8,6 +8,7 @@
 #include "panel/areas/keypad/keypad.h"
 #include "panel/areas/machines/machine_control.h"
 #include "panel/state/panel_state.h"
+#include "platform/io/io.h"
 #include "platform/kernel/printed.h"
 
 using Pad = CExtraGroup;
@@ -113,6 +114,7 @@ static std::string playerKeyName(const Pad& keypad, const Place& place)
 
 KeypadMode playerMode()
 {
+    static CShellObject atShell("EXTRAMP", [](int) { io::printf("CExtraMP\nmode = 0\n"); });
     static constexpr auto keys = rows<CExtraGroup>({
         {{0, 9}, names<playerKeyName>, calls<pressPlayerDigit>, lit<playerLamp>},
         {Pad::STORE, "REC", lit<playerLamp>},
@@ -384,6 +386,8 @@ static void endQuestion(Pad& keypad) { keypad.stills.what = What::STATUS; }
 
 KeypadMode recorderMode()
 {
+    static CShellObject atShell("EXTRARAM",
+                                [](int) { io::printf("CExtraRAM\nmode = %d\n", Pad::GetInstance(0)->stills.what); });
     static constexpr auto keys = rows<CExtraGroup>({
         {{0, 9}, names<recorderKeyName>, calls<pressDigit>, lit<recorderLamp>},
         {Pad::CLEAR, names<stillKeyName>, calls<pressClear>, lit<isAsking>, What::DELETE},

@@ -4,6 +4,7 @@
 #include "panel/areas/keypad/keypad.h"
 #include "panel/memory/macro_object.h"
 #include "panel/memory/macros.h"
+#include "platform/io/io.h"
 #include "platform/kernel/printed.h"
 
 #include <algorithm>
@@ -140,8 +141,19 @@ static std::string askedAbout(const Pad& keypad)
 }
 static void endQuestion(Pad& keypad) { keypad.macros.question = Macros::NONE; }
 
+static void showState(int row)
+{
+    enum { STATUS, RECORD, RECORDING, DELETE };
+    const auto question = Pad::GetInstance(row)->macros.question;
+    io::printf("CExtraMake\nmode = %d\n", recorder().IsRecordOn()      ? RECORDING
+                                          : question == Macros::RECORD ? RECORD
+                                          : question == Macros::DELETE ? DELETE
+                                                                       : STATUS);
+}
+
 KeypadMode macroMode()
 {
+    static CShellObject atShell("EXTRAMAKE", showState);
     // clang-format off
     static constexpr auto keys = rows<CExtraGroup>({
         {{0, 9},     DIGITS,  calls<CmdFunc_Digit>},

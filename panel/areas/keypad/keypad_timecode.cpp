@@ -33,7 +33,7 @@ void CExtraGroup::SetTimecode(TCmdDestObj machine, Timecode which)
         return;
     endEntries();
     TBinaryTime::Bcd time{};
-    if (const CVqVtrDev* const transport = transportOf(machine))
+    if (const CVqVtrDev* const transport = transportFor("GetTimecode", machine))
         transport->GetTimecode(time, KEYWORDS[which]);
     chosen.timecodeDelegation = which;
     chosen.timecodeCD = machine.cd;

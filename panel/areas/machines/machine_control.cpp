@@ -70,6 +70,16 @@ const CVqVtrDev* transportOf(TCmdDestObj machine)
     return dynamic_cast<const CVqVtrDev*>(object);
 }
 
+const CVqVtrDev* transportFor(const char* step, TCmdDestObj machine)
+{
+    const CVqVtrDev* const transport = transportOf(machine);
+    if (transport == nullptr && CDataBase::GetInstance()->GetEntryVideoObject(machine) == nullptr)
+        io::printf("%s : VideoObject cd=0x%-2.2x co=0x%-2.2x not found\n", step, machine.cd, machine.co);
+    else if (transport == nullptr)
+        io::printf("%s : No vtrdev\n", step);
+    return transport;
+}
+
 void sendToGang(TCmdDestObj machine, const Command& command, int value)
 {
     const int number = machineNumber(machine);
@@ -211,10 +221,11 @@ static Lamp isMoving(const Place& place)
 
 // --- marks and times -------------------------------------------------------------------------------------------------
 
-static bool hasTimecode(const Place& place)
+static bool hasTimecode(const CVqVtrDev* machine) { return machine != nullptr && machine->HasTimecode(); }
+
+static bool givesTimecode(const Touch& touch)
 {
-    const CVqVtrDev* const machine = transportOf(place.object.address());
-    return machine != nullptr && machine->HasTimecode();
+    return hasTimecode(transportFor("HasTimecode", touch.object.address()));
 }
 
 static CExtraGroup* keypad() { return CExtraGroup::GetInstance(0); }
@@ -226,7 +237,7 @@ static void CmdFunc_InOut(Section& section, const Touch& touch)
     const auto mark = static_cast<CExtraGroup::Timecode>(touch.argument);
     const TCmdDestObj machine = touch.object.address();
     const int key = TABLE[touch.delegation].key;
-    if (!hasTimecode(touch) || isEffects(touch) || keypad() == nullptr)
+    if (!givesTimecode(touch) || isEffects(touch) || keypad() == nullptr)
         return;
     if (panelState().chosen.timecodeDelegation == CExtraGroup::GO_TO) {
         CExtraGroup::closeTimecode();
@@ -239,7 +250,7 @@ static void CmdFunc_InOut(Section& section, const Touch& touch)
 }
 static void CmdFunc_Goto(const Touch& touch)
 {
-    if (hasTimecode(touch) && keypad() != nullptr)
+    if (givesTimecode(touch) && keypad() != nullptr)
         keypad()->SetTimecode(touch.object.address(), CExtraGroup::GO_TO);
 }
 
@@ -299,7 +310,8 @@ static const char* transportName(const Place& place)
 static const char* markName(const Place& place)
 {
     constexpr const char* NAMES[] = {"IN", "GO TO", "OUT"};
-    const bool isKnown = hasTimecode(place) && (place.number == Section::GOTO_KEY || !isEffects(place));
+    const bool isKnown =
+        hasTimecode(transportOf(place.object.address())) && (place.number == Section::GOTO_KEY || !isEffects(place));
     return isKnown ? NAMES[place.number - Section::IN_KEY] : "";
 }
 static const char* tapeKeyName(const Place& place)
@@ -362,7 +374,7 @@ Rows CMachineControlGroup::displays() const
     return all;
 }
 
-static void moveFader(const Touch& touch)
+static void moveFader(const Section& section, const Touch& touch)
 {
     constexpr u8 MACHINES = 4, DVE_CONTROL = CExtDve::Control, EFFECT_CONTROL = 4;
     const auto moved = [&](u8 kw) {
@@ -375,8 +387,10 @@ static void moveFader(const Touch& touch)
         sendToGang(machine, moved(CVqVtrDev::TransportTBar));
     else if (isMemory(touch))
         send(moved(CMemo::TBar).to(machine), 1);
-    else if (machine.cd == CD_DVE || isEffects(touch))
+    else if (machine.cd == CD_DVE || isEffects(touch)) {
         send(moved(machine.cd == CD_DVE ? DVE_CONTROL : EFFECT_CONTROL).to(machine), 1);
+        section.traceFrom(2, "Fader=%d\n", touch.value);
+    }
 }
 
 static LampColumn faderColumn(const Place& place)

@@ -37,7 +37,8 @@ public:
     bool OnShowState() override;
 };
 
-const CVqVtrDev* transportOf(TCmdDestObj machine);  // null: it has none
+const CVqVtrDev* transportOf(TCmdDestObj machine);                     // null: it has none
+const CVqVtrDev* transportFor(const char* step, TCmdDestObj machine);  // the same, and the console is told of it
 
 // To the machine, and to all that are ganged with it.
 void sendToGang(TCmdDestObj machine, const Command& command, int value = 1);

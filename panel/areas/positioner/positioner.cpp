@@ -107,6 +107,7 @@ void CTrackballGroup::take(int number)
 
 bool CTrackballGroup::choose(int number)
 {
+    traceFrom(1, "CTrackballGroup::SetDelegation() : del=%d\n", number);
     if (!isTarget(number) || !IsGroupEnabled())
         return false;
     TControlPanel& chosen = panelState().chosen;

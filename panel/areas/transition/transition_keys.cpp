@@ -95,10 +95,16 @@ void showWipeGenerator(Section& section, u8 instance)
     const bool isOfKeyer = instance >= FIRST_KEY_WIPE;
     CAutoDelegation::DelegateToYMenu(
         {me, isOfKeyer ? instance : CTransi::INSTANCE, isOfKeyer ? MID_WIPES : MID_ME_WIPE_TRANS});
-    if (opensSidePanel)
+    if (opensSidePanel) {
+        section.traceFrom(1, "CTransiGrp::DelegateSPWipe menu=%d,cd=0x%-2.2x co=0x%-2.2x\n", 8, me, instance);
         CAutoDelegation::SetWipeTrickLevelSidepanelDelegation(panelState().chosen.wipeTrickLevel);
-    else
-        showMeOnSidePanel(section, (mainframeKind() & NORVEX_MF) != 0 ? SidePanelMenu::NORVEX_ME : SidePanelMenu::ME);
+    } else if ((mainframeKind() & NORVEX_MF) != 0) {
+        showMeOnSidePanel(section, SidePanelMenu::NORVEX_ME);
+    } else {
+        if (panelState().personal->transiMEToSPDelegationEnabled != 0)
+            section.traceFrom(1, "CTransiGrp::DelegateSPWipe menu=%d cd=0x%-2.2x co=0x%-2.2x\n", 1, me, instance);
+        showMeOnSidePanel(section);
+    }
 }
 
 void showWipe(Section& section, const Touch& touch)
@@ -215,7 +221,9 @@ void moveLever(Section& section, const Touch& touch)
     if (panelState().chosen.faderActive[section.row] == 0)
         return;
     Section::isByLever[section.GetMyCD()] = true;
-    const u8 kw = touch.delegation == Section::TRANSITION_KEYS ? u8{CTransi::Fader} : u8{CMemo::TBar};
+    const bool isMemory = touch.delegation != Section::TRANSITION_KEYS;
+    const u8 kw = isMemory ? u8{CMemo::TBar} : u8{CTransi::Fader};
+    section.traceFrom(1, "%s : cd=%d value=%d\n", isMemory ? "MemoFader" : "Fader", section.GetMyCD(), touch.value);
     send(command(AC_SET_ABS_INTP, kw, static_cast<s16>(touch.value)).to(touch.object.address()).by(TO_MAINFRAME), 1);
 }
 

@@ -65,8 +65,11 @@ TDelegation CWipeGroup::GetCdCoFromDelegation(int delegation, u8) const
 bool CWipeGroup::SetDelegation(const TDelegation& to)
 {
     const int number = numberOf(to.address());
+    if (number < 0)
+        traceFrom(1, "Wrong wipe del : cd=0x%-2.2x co=0x%-2.2x\n", to.cd, to.co);
     if (number < 0 || !IsGroupEnabled())
         return false;
+    traceFrom(1, "CWipeGroup::SetDelegation() : del=%d\n", number);
     panelState().chosen.wipeDelegation = static_cast<u8>(number);
     followPattern(to.address());
     return true;
