@@ -30,6 +30,8 @@ void CAuxCp::StopSession()
 
 void CAuxCp::SessionInitCallback()
 {
+    inputStates.fill(0);
+    delegationStates.fill(0);
     followDelegations();
     sendAddress();
     UpdateLamps(true);
@@ -132,12 +134,9 @@ void CAuxCp::pressDelegationKeys(std::span<const u8> states)
 
 // --- how many keys there are -------------------------------------------------------------------------------------
 
-// The device has just come, so none of its keys is held.
 void CAuxCp::takeKeyCounts(std::span<const u8> counts)
 {
     constexpr int PAGES = 3;
-    inputStates.fill(0);
-    delegationStates.fill(0);
     TAuxPanelEnvironment& settings = record<TAuxPanelEnvironment>();
     physicalInputs = std::min<int>(counts[0], A::INPUTS);
     physicalDelegations = std::min<int>(counts[1], A::DELEGATIONS);

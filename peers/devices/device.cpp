@@ -173,12 +173,14 @@ AuxPanel::AuxPanel(u8 itsInputs, u8 itsDelegations, u16 firstNumber)
 {
 }
 
-// The panel answers with all lamps. For it no key is held now.
+// The panel answers with all lamps. What was held before the line was silent is told to be released.
 void AuxPanel::askForAll()
 {
     std::ranges::fill(inputs, 0);
     std::ranges::fill(delegations, 0);
     say({2, u8(inputs.size()), u8(delegations.size()), u8(inputs.size())});
+    tellKeys(0, inputs);
+    tellKeys(1, delegations);
 }
 
 void AuxPanel::tellKeys(u8 kind, const std::vector<u8>& keys)

@@ -95,6 +95,8 @@ TEST_F(PolledBus, CarriesKeysAndLampsOfAPanel)
         ASSERT_TRUE(panel.activate(4));
         panel.sendData(4, bytes({2, 1, 2, 4, 3, 2, 1}));
         EXPECT_EQ(panel.nextData(4, 1000), bytes({2, 24, 4, 24}));
+        EXPECT_EQ(panel.nextData(4, 60), bytes({3, 0}) + std::string(24, '\0'));
+        EXPECT_EQ(panel.nextData(4, 60), bytes({3, 1}) + std::string(4, '\0'));
         keys.press(7);
         std::string held = bytes({3, 0}) + std::string(24, '\0');
         held[2 + 7] = 1;

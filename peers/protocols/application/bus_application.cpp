@@ -81,24 +81,30 @@ public:
             if (key >= keys.size())
                 continue;
             keys[key] = pairs[1];
-            std::vector<u8> states{3, !isInput};
-            states.insert(states.end(), keys.begin(), keys.end());
-            tell(states);
+            tellStates(!isInput, keys);
         }
     }
 
-    // The panel answers with all lamps.
+    // The panel answers with all lamps. No key is held now.
     void greet(u8 inputCount, u8 delegationCount)
     {
         inputs.assign(inputCount, 0);
         delegations.assign(delegationCount, 0);
         tell({2, inputCount, delegationCount, inputCount});
+        tellStates(0, inputs);
+        tellStates(1, delegations);
     }
 
 private:
     void OnSessionMsg(s32, u8, u8*, u8, u8) override {}
     void ShowStatus() override {}
 
+    void tellStates(u8 kind, const std::vector<u8>& keys)
+    {
+        std::vector<u8> states{3, kind};
+        states.insert(states.end(), keys.begin(), keys.end());
+        tell(states);
+    }
     void tell(const std::vector<u8>& message) { application->MessageToHost(this, message.data(), u8(message.size())); }
 
     void release()

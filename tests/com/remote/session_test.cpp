@@ -133,6 +133,10 @@ TEST_F(SessionTest, ADeviceStartsWithTheRemoteServicesAndItsKeysAndLampsWork)
         EXPECT_EQ(std::ranges::count(lamps, 1), 2) << "two keys have the input";  // key 5 by default, and key 4 now
         EXPECT_EQ(lamps[2 + 4], 1);
 
+        for (const std::vector<u8>& said : {std::vector<u8>{3, 1, 0, 1, 0, 0}, {2, 24, 4, 24}, {3, 1, 0, 1, 0, 0}})
+            services.send({.session = session, .type = 64}, said);
+        EXPECT_EQ(get<CAuxCp>(PANEL_1).record<TAuxPanel>().page, 1) << "the key that chooses it is still held";
+
         const auto status = CRseSession::GetCurrentProtocol(2);
         ASSERT_TRUE(status);
         EXPECT_TRUE(status->isActive);
