@@ -15,7 +15,7 @@ const KeywordTable& CExtPBus::keywords()
     static constexpr Keyword rows[] = {
         {Port,        AT(E, port),            range(0, 15)},
         {Type,        TEXT(E, type),          text(), "None", protocolName},
-        {Machine,     TEXT(E, machines[0]).each(E::MACHINES, sizeof *E::machines), text(), "none"},
+        {Machine,     TEXT(E, machines[0]).each(E::MACHINES, sizeof *E::machines), text(), "none", {.actuate = call<&CExtPBus::setMachine>}},
         {Trigger,     {.actuate = call<&CExtPBus::setReference>, .check = call<&CExtPBus::checkReferences>, .answer = call<&CExtPBus::answerReferences>, .at = TEXT(E, triggerNames).each(E::TRIGGERS, 0)}},
         {Activate,    AT(E, enabledMachines), anyBits},
         {Enable,      AT(TExtPBus, enable),   anyBits, Number{0xFFFFFFFF}},
@@ -45,6 +45,19 @@ void CExtPBus::InitEnvironmentSettings()
     E& settings = record<E>();
     settings.stopbit = settings.parity = 1;
     settings.baudrate = SLOWEST;
+}
+
+// A name that is too long changes nothing. Who asked still hears how it is.
+static bool isTooLong(Reader name) { return name.take<u8>() > NAME_LENGTH; }
+
+void CExtPBus::setMachine(CVideoObjectMsg& msg, const Keyword& row)
+{
+    Reader data(msg.data);
+    u8 machine = 0;
+    if (!data.take(machine) || machine >= E::MACHINES)
+        return msg.refuse();
+    if (!isTooLong(data))
+        apply(row, msg, data, machine);
 }
 
 // --- triggers ----------------------------------------------------------------------------------------------------
@@ -101,8 +114,10 @@ void CExtPBus::setTriggerName(CVideoObjectMsg& msg, const Keyword&)
     u8 trigger = 0;
     if (!msg.hasValue() || !data.take(trigger) || trigger >= E::TRIGGERS || data.rest().empty())
         return msg.refuse();
+    if (isTooLong(data))
+        return;
     auto all = names();
-    all[trigger] = data.takeText().substr(0, NAME_LENGTH);
+    all[trigger] = data.takeText();
     std::ranges::replace(all[trigger], ',', '_');
     std::string joined;
     for (std::size_t i = 0; i < all.size(); ++i)

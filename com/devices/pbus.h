@@ -46,6 +46,7 @@ public:
 
 private:
     static const KeywordTable& keywords();
+    void setMachine(CVideoObjectMsg& msg, const Keyword& row);
     void setReference(CVideoObjectMsg& msg, const Keyword&);
     void checkReferences(CVideoObjectMsg& msg, const Keyword&);
     void setTriggerName(CVideoObjectMsg& msg, const Keyword&);

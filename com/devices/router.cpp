@@ -154,6 +154,8 @@ std::optional<std::string_view> CExtAuxBus::nameOf(int bus, int source) const
     return common.empty() ? std::optional<std::string_view>() : common;
 }
 
+void CExtAuxBus::forgetNameOf(int source) { storeTerminated(commonNames.names[source], ""); }
+
 static void printNames(const TExtAuxBusApplication& all)
 {
     for (int source = 0; source < ROUTER_SOURCES; ++source)
@@ -218,6 +220,8 @@ void CExtAuxBusName::setName(CVideoObjectMsg& msg, const Keyword&)
     if (!msg.hasValue() || !data.take(source) || source < 1 || source > ROUTER_SOURCES || data.rest().empty())
         return msg.refuse();
     storeTerminated(record<TExtAuxBusApplication>().names[source - 1], data.takeText());
+    if (CExtAuxBus* const router = CDataBase::GetInstance()->GetEntry(CExtAuxBus::ADDRESS))
+        router->forgetNameOf(source - 1);
 }
 
 void CExtAuxBusName::answerNames(CVideoObjectMsg& msg, const Keyword&)

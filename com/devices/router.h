@@ -41,6 +41,7 @@ public:
 
     // The router's own name for a source of a bus, both from 0 on; nothing: the operator's counts.
     std::optional<std::string_view> nameOf(int bus, int source) const;
+    void forgetNameOf(int source);  // which all buses have: the operator has renamed it
     Limits limits(const Keyword& row, int number) const override;
     bool OnShowState() override;
 

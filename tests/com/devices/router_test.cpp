@@ -65,6 +65,10 @@ TEST_F(OutsideTest, ARouterWithoutLevelsHasTheSameNamesOnAllBuses)
         EXPECT_EQ(names.GetInputName(0, 1), "Cam");
         EXPECT_EQ(names.GetInputName(0, 2), "EX2") << "the operator's, where the router has none";
         EXPECT_EQ(names.GetInputName(14, 1), "Cam");
+        send(NAMES, CExtAuxBusName::Name, SET, {2, 4, 'S', 't', 'u', 'd'});
+        EXPECT_EQ(names.GetInputName(14, 1), "Stud") << "who names it last";
+        send(NAMES, CExtAuxBusName::Name, SET, {2, 3, 'E', 'X', '1'});
+        send(ROUTER, CExtAuxBus::AuxNameBlock, AC_ANSWER, block(1, "Cam"));
         send(ROUTER, CExtAuxBus::LevelCount, AC_ANSWER, {2});
         send(ROUTER, CExtAuxBus::AuxNameBlock, AC_ANSWER, block(2, "Mic"));
         EXPECT_EQ(names.GetInputName(0, 1), "Cam");
@@ -107,6 +111,10 @@ TEST_F(OutsideTest, TakeWhatDevicesCan)
         EXPECT_EQ(get<CXBar>({CD_XBAR, 1}).value(CXBar::Port), 0);
         const auto& pbus = get<CExtPBus>(PBUS);
         send(PBUS, CExtPBus::TriggerName, SET, {1, 4, 'F', 'a', 's', 't'});
+        send(PBUS, CExtPBus::Machine, SET, {2, 8, 'R', 'e', 'c', 'o', 'r', 'd', 'e', 'r'});
+        for (const auto& [kw, number] : {std::pair{CExtPBus::TriggerName, 1}, {CExtPBus::Machine, 2}})
+            send(PBUS, kw, SET, {u8(number), 9, 'N', 'i', 'n', 'e', ' ', 'l', 'o', 'n', 'g'});
+        EXPECT_EQ(pbus.textValue(CExtPBus::Machine, 2), "Recorder");
         send(PBUS, CExtPBus::Trigger, SET, {2, 5, 1});
         send(PBUS, CExtPBus::Trigger, SET, {2, 6, 0x93});
         EXPECT_EQ(pbus.triggerName(2, 5), "Fast");
