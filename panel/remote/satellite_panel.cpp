@@ -368,12 +368,14 @@ void CSatPanel::WriteAllDisplays(std::string_view text)
         SessionMsg(std::array<u8, 3>{'z', ALL, ALL});
 }
 
-// A satellite with several groups gets them together: each group's number, its displays, and an '@'.
+// A satellite with several groups gets them together: each group's number, its displays, and an '@'. As many displays
+// as a message takes, but all groups.
 void CSatPanel::showAllDisplays()
 {
-    constexpr std::size_t MOST_DATA = 255 - 8;
+    constexpr std::size_t LONGEST_RECORD = LONGEST - 4, GROUP = 2, DISPLAY = 5;
     std::string record;
     for (int group = 0; group < satellite.groups(); ++group) {
+        const std::size_t others = GROUP * static_cast<std::size_t>(satellite.groups() - 1 - group);
         record += static_cast<char>(group);
         for (int number = 0; number < satellite.count(SAT_DISPLAYS); ++number) {
             const SatElement* const display = satellite.shown(SAT_DISPLAYS, group, number);
@@ -382,7 +384,7 @@ void CSatPanel::showAllDisplays()
             const std::string_view text(display->text.data(), display->text.size());
             if (satellite.groups() == 1)
                 WriteDisplay(0, static_cast<u8>(number), text, false);
-            else if (record.size() <= MOST_DATA)
+            else if (record.size() + DISPLAY + 1 + others <= LONGEST_RECORD)
                 record.append(1, static_cast<char>(number)).append(text);
         }
         record += '@';

@@ -15,10 +15,14 @@ namespace {
 constexpr TCmdDestObj SATELLITE{CD_SATELLITE_PANEL, 1};
 constexpr Address PROGRAM_KEY = 0x1016;
 
-// Two groups of twelve buttons; the last two of the second group are the learn keys.
+// Groups of twelve buttons; the last two of the second group are the learn keys. It may ask for its lamps and displays
+// with whatever it says.
 class Satellite {
 public:
-    Satellite() : services(RemoteServices::RUNNING)
+    enum Asking : bool { SELDOM, ALWAYS };
+
+    explicit Satellite(u8 newGroups = 2, u8 newDisplays = 4, Asking newAsking = SELDOM)
+        : services(RemoteServices::RUNNING), groups(newGroups), displays(newDisplays), asking(newAsking)
     {
         set(CSatPanel::Type, {0, 0, 4, 's', 'a', 't', '1'});
         set(CSatPanel::Port, {1});
@@ -40,7 +44,7 @@ public:
     }
     void say(const std::vector<u8>& message)
     {
-        services.send({.session = 1, .type = 64}, message);
+        tell(message);
         answer();
     }
     bool isLit(std::size_t group, std::size_t button)
@@ -64,7 +68,16 @@ public:
         sender.DoSend(TO_SELF);
     }
 
+    int questions = 0;
+    std::vector<u8> texts;  // of all displays
+
 private:
+    void tell(const std::vector<u8>& message)
+    {
+        services.send({.session = 1, .type = 64}, message);
+        if (asking == ALWAYS)
+            services.send({.session = 1, .type = 64}, {'*'});
+    }
     void answer()
     {
         for (auto messages = services.serve(); !messages.empty(); messages = services.serve())
@@ -72,13 +85,17 @@ private:
                 const std::vector<u8>& data = message.parameters;
                 const std::string_view asked = "gbadfw";
                 if (data.size() == 2 && asked.find(static_cast<char>(data[0])) != asked.npos) {
-                    constexpr u8 counts[] = {2, 12, 4, 2, 1};
+                    constexpr int FAR_TOO_MANY = 100;
+                    ASSERT_LT(++questions, FAR_TOO_MANY);
+                    const u8 counts[] = {groups, 12, displays, 2, 1};
                     std::vector<u8> reply{data[0], 1};
                     if (data[0] == 'w')
                         reply.insert(reply.end(), {10, 11, 1});
                     else
                         reply.push_back(counts[asked.find(static_cast<char>(data[0]))]);
-                    services.send({.session = 1, .type = 64}, reply);
+                    tell(reply);
+                } else if (data.size() > 3 && data[0] == 't' && data[1] == 0xFF) {
+                    texts = data;
                 } else if (data[0] == 'l') {
                     lamps.assign(data.begin() + 4, data.end());
                 }
@@ -86,6 +103,8 @@ private:
     }
 
     RemoteServices services;
+    const u8 groups, displays;
+    const Asking asking;
     std::vector<u8> lamps;
 };
 
@@ -386,6 +405,30 @@ TEST_F(SatelliteStory, LetsGoOfWhatWasPressed)
         satellite.say({'R', 1, 3});
         EXPECT_FALSE(isHeld());
         EXPECT_NE(map.shown(SAT_BUTTONS, 1, 3), map.at(SAT_BUTTONS, 1, 3));
+    });
+}
+
+TEST_F(SatelliteStory, GetsAsManyTextsAsFitInAMessageAndAllGroups)
+{
+    work([&](peer::Mainframe&) {
+        constexpr u8 GROUPS = 4, DISPLAYS = 16;
+        Satellite satellite(GROUPS, DISPLAYS);
+        for (u8 group = 0; group < GROUPS; ++group)
+            for (u8 display = 0; display < DISPLAYS; ++display)
+                CSatPanel::find()->map().shown(SAT_DISPLAYS, group, display)->text = {'T', 'E', 'X', 'T'};
+        satellite.say({'*'});
+        const std::vector<u8>& texts = satellite.texts;
+        EXPECT_LE(texts.size(), 255u);
+        std::size_t at = 3, count = 0;
+        for (u8 group = 0; group < GROUPS; ++group) {
+            ASSERT_LT(at, texts.size());
+            EXPECT_EQ(texts[at++], group);
+            for (; at < texts.size() && texts[at] != '@'; at += 5)
+                ++count;
+            ++at;
+        }
+        EXPECT_EQ(at + 1, texts.size());
+        EXPECT_EQ(count, 48u);
     });
 }
 
