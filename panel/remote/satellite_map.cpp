@@ -17,12 +17,6 @@ char CSatProtIfc::nextQuestion() const
     return 0;
 }
 
-void CSatProtIfc::askAnew()
-{
-    answered = heldLearnKeys = 0;
-    isLearning = wantsBeep = false;
-}
-
 // What is answered with 0 is asked again. What is answered as before leaves all as it is.
 void CSatProtIfc::configure(char item, std::span<const u8> answer)
 {

@@ -53,7 +53,6 @@ class CSatProtIfc {
 public:
     // --- what the satellite says of itself: each answer brings the next question ---
 
-    void askAnew();  // it has come back, or another one in its place
     void configure(char item, std::span<const u8> answer);
     char nextQuestion() const;  // 0: all is known
     static bool isQuestion(char item);

@@ -167,6 +167,7 @@ void CSatPanel::SessionStopCallback()
     if (satellite.IsLearnMode())
         panelRouter().SetLearnMode(nullptr);
     letGoAll();
+    heldSince.clear();
     satellite.Release();
 }
 
@@ -179,10 +180,6 @@ void CSatPanel::SessionMsgCallback(std::span<const u8> data)
     const int sign = reader.take<u8>(), high = reader.take<u8>(), low = reader.take<u8>();
     switch (type) {
     case '*':
-        letGoAll();
-        if (satellite.IsLearnMode())
-            changeLearnMode(false);
-        satellite.askAnew();
         SendButtonBitmap();
         showAllDisplays();
         askNext();
@@ -215,8 +212,10 @@ void CSatPanel::takeConfiguration(std::span<const u8> data)
     enum : u8 { VALID = 1 };
     if (data.size() < 2 || data[1] != VALID)
         return;
-    satellite.configure(static_cast<char>(data[0]), data.subspan(2));
-    askNext();
+    const char asked = satellite.nextQuestion(), item = static_cast<char>(data[0]);
+    satellite.configure(item, data.subspan(2));
+    if (asked == 0 || asked == item)  // a question that was repeated is answered more than once
+        askNext();
 }
 
 // --- touches -----------------------------------------------------------------------------------------------------
@@ -225,6 +224,10 @@ void CSatPanel::takeConfiguration(std::span<const u8> data)
 void CSatPanel::press(CSatProtIfc::Place place, bool isPressed)
 {
     const bool isMeant = contacts[place].accepts(isPressed);
+    if (isPressed)
+        heldSince[place] = ticksUp();
+    else
+        heldSince.erase(place);
     satellite.pressLearnKey(place, isPressed);
     if (satellite.IsLearnMode()) {
         satellite.touchHere(SAT_BUTTONS, place, isPressed);
@@ -261,6 +264,16 @@ void CSatPanel::letGo(CSatProtIfc::Place place)
     }
     if (button.hasLearned())
         panelRouter().EvaluateButton(button.address, false, &button.object);
+}
+
+// Nobody holds a button for a minute: the satellite was unplugged or switched off meanwhile.
+void CSatPanel::letGoForgotten()
+{
+    constexpr int LONGEST_SECONDS = 60;
+    const auto forgotten = std::ranges::find_if(
+        heldSince, [](const auto& held) { return ticksSince(held.second) > LONGEST_SECONDS * sysClkRateGet(); });
+    if (forgotten != heldSince.end())
+        press(forgotten->first, false);
 }
 
 void CSatPanel::letGoAll()
@@ -454,8 +467,10 @@ void CSatPanel::update()
     {
         const ModelLock model(REQUEST_MACRO);
         path = std::exchange(waitingScript, {});
-        if (!path && SessionIsReady())
+        if (!path && SessionIsReady()) {
+            letGoForgotten();
             mirror();
+        }
     }
     if (!path)
         return;

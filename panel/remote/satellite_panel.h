@@ -88,6 +88,7 @@ private:
     void press(CSatProtIfc::Place place, bool isPressed);
     void letGo(CSatProtIfc::Place place);
     void letGoAll();
+    void letGoForgotten();
     void turn(SatKind kind, CSatProtIfc::Place place, int value);
     void learn(electronics::Kind control, unsigned address, const TDelegation& object, int value) override;
     void changeLearnMode(bool isLearning);
@@ -107,6 +108,7 @@ private:
     CSatProtIfc satellite;
     std::vector<HeldButton> heldButtons;
     std::map<CSatProtIfc::Place, Contact> contacts;
+    std::map<CSatProtIfc::Place, s64> heldSince;  // each button that was pressed and not released, in ticks
     std::vector<std::string> scriptFiles;
     std::optional<std::string> waitingScript;  // its path
     int lastFader = 0;

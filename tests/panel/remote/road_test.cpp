@@ -189,6 +189,8 @@ TEST_P(Switching, WhateverHappenedTheDevicesWorkFortySecondsLater)
             settle(second, kind, object, 2);
             taskDelay(FORTY_SECONDS);
 
+            if (CSatPanel::find()->map().IsLearnMode())  // as before it was switched off
+                use(first, "learn", 0);
             if (round == 0)
                 teach(first);
             press(PROGRAM_KEY + 1);

@@ -408,6 +408,29 @@ TEST_F(SatelliteStory, LetsGoOfWhatWasPressed)
     });
 }
 
+// It asks for its lamps when it likes: that ends no lesson, lets go of nothing, and brings no new questions. But when
+// it is unplugged, the panel never hears that a button is let go.
+TEST_F(SatelliteStory, MayAskForItsLampsAtAnyTime)
+{
+    work([&](peer::Mainframe&) {
+        constexpr int A_MINUTE = 12000;
+        Satellite satellite(2, 4, Satellite::ALWAYS);
+        taskDelay(START_TICKS);
+        const int questions = satellite.questions;
+        teach(satellite, 0, 3, PROGRAM_KEY);
+        press(PROGRAM_KEY + 1);
+        satellite.say({'P', 0, 3});
+        EXPECT_EQ(satellite.questions, questions);
+        EXPECT_TRUE(isLit(PROGRAM_KEY));
+        const auto isHeld = [object = CSatPanel::find()->map().at(SAT_BUTTONS, 0, 3)->object] {
+            return CSatPanel::isHeld(PROGRAM_KEY, object);
+        };
+        EXPECT_TRUE(isHeld());
+        taskDelay(A_MINUTE + CYCLE);
+        EXPECT_FALSE(isHeld());
+    });
+}
+
 TEST_F(SatelliteStory, GetsAsManyTextsAsFitInAMessageAndAllGroups)
 {
     work([&](peer::Mainframe&) {
@@ -463,9 +486,8 @@ TEST(SatelliteMap, ShowsAnotherPageWhileAButtonIsHeld)
     EXPECT_TRUE(isShown(1, 1) && isShown(2, 2));
     EXPECT_TRUE(lever.isLit);
 
-    // It has been switched off and on. Then another one stands in its place.
+    // It tells once more what it has. Then another one does.
     const auto answer = [&map](u8 buttons) {
-        map.askAnew();
         for (const auto& [item, count] : {std::pair{'g', u8{3}}, {'b', buttons}, {'a', u8{4}}})
             map.configure(item, std::vector<u8>{count});
         return map.takeIsNew();
