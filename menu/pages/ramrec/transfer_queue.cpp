@@ -335,11 +335,11 @@ void CYMRamTransferHandler::receiveAd(EPublisherType, unsigned)
         Happens(OCCUPIED);
 }
 
-// The panel's copy is looked at, so that a short one isn't missed. And the recorder may be gone, or have missed the
-// question.
+// The panel's copy is looked at, so that a short one isn't missed. The recorder may take its time to accept a picture,
+// and the operator may stop the transfer; but when the question or its answer got lost, the others don't wait for ever.
 void CYMRamTransferHandler::Poll()
 {
-    constexpr int PATIENCE_SECONDS = 10;
+    constexpr int PATIENCE_SECONDS = 60;
     if (panelMode() == IDLE || panelMode() == ABORT)
         Happens(panelMode() == IDLE ? PANEL_IDLE : PANEL_ABORTS);
     if (!items.empty() && ticksSince(items.front().since) >= PATIENCE_SECONDS * sysClkRateGet())

@@ -4,6 +4,7 @@
 #include "menu/controls/menu_page.h"
 #include "menu/device_control/slave_events.h"
 #include "menu/pages/ramrec/transfer.h"
+#include "peers/mainframe/behaviour.h"
 #include "tests/menu/pages/running_menu.h"
 #include "tests/setting.h"
 #include "tests/ticks.h"
@@ -132,6 +133,19 @@ TEST_F(Transfers, FortyClipsComeBack)
         write(stick / "clips" / ("Clip " + std::to_string(number) + ".Quelto"), pictureFile(number, 5, 9000));
     write(stick / "clips/Ident.Quelto", pictureFile(3, 5, 9000));
     transfer([&](peer::Mainframe& mainframe) {
+        // The recorder makes room first, which takes half a minute.
+        bool hasRoom = false;
+        mainframe.on(CRamRecCommon::ADDRESS, CRamRecCommon::PixTransferWriteClip, [&](const CVideoObjectMsg& msg) {
+            if (std::exchange(hasRoom, true))
+                return false;
+            mainframe.after(30 * SECOND, [&, asked = std::vector<u8>(msg.whole.begin(), msg.whole.end())] {
+                std::span<const u8> rest = asked;
+                CVideoObjectMsg later;
+                takeMessage(rest, later);
+                obey(mainframe, later);
+            });
+            return true;
+        });
         open(MID_RR_CLIPS_USB_TO_RAM);
         ASSERT_TRUE(hand::waitFor("Clip 10"));
         hand::touch("Multi\nTransfer");
