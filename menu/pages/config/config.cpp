@@ -18,8 +18,8 @@ namespace {
     to(MID_CONFIG_AUX_CP, "Aux CP", 0), to(MID_CONFIG_ME, "M/E", 1),                                \
     to(MID_CONFIG_ME_COUPLE, "M/E\nCouple", 1, "M/E Cpl"), to(MID_CONFIG_DPM, "DPM", 1),            \
     to(MID_CONFIG_SUBSTAB, "Subst.\nTables", 1, "Substab"), to(MID_CONFIG_EDITOR, "Editor", 1),     \
-    to(MID_CONFIG_HV_BLANKING, "H/V\nBlanking", 1, "H/V Blank"), to(MID_CONFIG_TALLY_IN, "Tally In", 2), \
-    to(MID_CONFIG_MISC, "Misc", 2)
+    to(MID_CONFIG_HV_BLANKING, "H/V\nBlanking", 1, "H/V Blank"),                              \
+    to(MID_CONFIG_TALLY_IN, "Tally In", 2, "Tally In "), to(MID_CONFIG_MISC, "Misc", 2)
 constexpr CYMPopupElement s_popupEBoxYVQ[]{EBOX_PAGES, {}};
 constexpr CYMPopupElement s_popupEBoxYHD[]{EBOX_PAGES, to(MID_CONFIG_SCALAR, "Scalar", 2), {}};
 #undef EBOX_PAGES

@@ -130,7 +130,7 @@ constexpr Page CYMSubmenuInstallUMDSetup{
     .controls = {
         {frame({40, 40, 110, 100}, "Port"), {popup({10, 4}, "Select Port", {type, CUmd::Port})}},
         {frame({160, 40, 110, 100}, "Tally Mode"), {popup({10, 4}, "Select Tally Mode", {type, CUmd::TallyMode})}},
-        toggle({280, 65}, "OnAir\nDisplay", {type, CUmd::EnableTally}),
+        toggle({280, 65}, "OnAir Display", {type, CUmd::EnableTally}),
         event({380, 65}, "Reset", {type, CUmd::ResetAssign}),
     },
 };
