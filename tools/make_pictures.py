@@ -8,8 +8,7 @@ All buttons come from one function, so that every state looks the same everywher
     released  slate: white captions stand out on it, and it stands out from the blue of pages and frames
     on        amber, like a lit key of the panel; only switches can be on
     chosen    blue in a white ring: one of several, as the page that is shown or the group that is open; or touched
-    disabled  flat and pale, without an edge: not now
-    absent    a mere outline: not with this switcher
+    disabled  flat and pale, without an edge: not now, or not with this switcher
 
 A package is a gzipped archive of 24-bit BMP files. The menu turns colours into entries of a palette of 256, and the
 board unpacks the package in a RAM disk of 8 MB, archive and files side by side: both limits are checked here.
@@ -107,7 +106,7 @@ EDGE = (16, 24, 36)
 SLATE = ((72, 88, 112), (40, 56, 80))
 AMBER = ((176, 80, 0), (208, 112, 32))
 BLUE = ((0, 56, 128), (0, 72, 152))
-PALE = (112, 140, 172)
+PALE = (96, 120, 152)
 LAMP_OFF, LAMP_ON, LAMP_OTHER = (24, 34, 48), (255, 224, 140), (140, 232, 255)
 
 
@@ -115,9 +114,6 @@ def button(width, height, state, marked=False, radius=9):
     picture = Picture(width, height)
     if state == "disabled":
         return picture.draw(box(1, 1, width - 1, height - 1, radius), PALE)
-    if state == "absent":
-        middle = box(2, 2, width - 2, height - 2, radius - 1)
-        return picture.draw(lambda x, y: abs(middle(x, y)) - 0.8, PALE)
     top, bottom = {"released": SLATE, "on": AMBER, "chosen": BLUE}[state]
     picture.draw(box(0, 0, width, height, radius), EDGE)
     edge = 2
@@ -150,8 +146,6 @@ def arrow(picture, colour):
 
 
 def standard_buttons():
-    for size, width in enumerate((70, 90)):
-        yield f"ybuttona{size}", button(width, 70, "absent")
     for kind in range(4):
         for size, width in enumerate((70, 90)):
             for pressed, state in enumerate(("released", "on" if kind < 2 else "chosen")):

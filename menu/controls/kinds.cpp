@@ -40,7 +40,6 @@ void show(CYMButton& button, const Look& now)
 {
     button.SetText(now.text.c_str());
     button.SetBottomText(now.below.c_str());
-    button.SetAbsent(now.absent);
     button.SetDisabled(now.disabled);
     button.SetTextColor(now.lit ? ZAF_CLR_YELLOW : ZAF_CLR_WHITE);
 }
@@ -192,9 +191,6 @@ public:
         : CYMPopupWindow(left, top, control.title, control.choices, nullptr, client, nullptr, POPUP_STAYS, FONT_18),
           parm(control.parm)
     {
-        for (ZafWindowObject* child = First(); child; child = child->Next())
-            if (auto* button = dynamic_cast<CYMRadioButton*>(child))
-                button->SetType(CYMButton::TYPE_SWITCH);
         CYMPCBitfieldPopupWindow::updateWindow();
     }
     void SelectButton(int bit) override { CYMParameter(parm).SetBit(bit, !CYMParameter(parm).GetBit(bit)); }
@@ -278,7 +274,10 @@ ZafWindowObject* makeWidget(const Control& control, CYMMOMenu& page)
 
 // --- labels ---
 
-static u8 colorOf(Kind kind) { return kind == Kind::lamp || kind == Kind::heading ? ZAF_CLR_BLACK : ZAF_CLR_WHITE; }
+static u8 colorOf(Kind kind)
+{
+    return kind == Kind::lamp ? ZAF_CLR_DARKGRAY : kind == Kind::heading ? ZAF_CLR_BLACK : ZAF_CLR_WHITE;
+}
 
 TextLabel::TextLabel(const Control& newControl, CYMMOMenu& newPage)
     : CYMLabel(newControl.place.x, newControl.place.y, newControl.place.width, newControl.isLarge ? FONT_18 : FONT_14,
@@ -292,8 +291,8 @@ TextLabel::TextLabel(const Control& newControl, CYMMOMenu& newPage)
 {
     if (control.place.height > 0)
         SetHeight(control.place.height);
-    if (control.kind == Kind::line || control.kind == Kind::heading)
-        SetVtJustify(vtCenter);  // level with its value
+    if (control.kind == Kind::line || control.kind == Kind::heading || control.isMiddle)
+        SetVtJustify(vtCenter);  // a line level with its value
 }
 
 void TextLabel::apply(const Look& now)
@@ -360,7 +359,7 @@ void LineLabel::apply(const Look& now) { group.SetLine(line, now.disabled ? "---
 // --- digipots ---
 
 DigipotButton::DigipotButton(const Control& newControl, CYMMOMenu& newPage)
-    : CYMButton(0, 0, new ZafStringData(newControl.text), 0, nullptr, TYPE_PLAIN, SIZE_90, FONT_14),
+    : CYMButton(0, 0, new ZafStringData(newControl.text), 0, nullptr, TYPE_PLAIN, SIZE_90, fontOf(newControl)),
       Shown(newControl, newPage),
       claim(newControl.number)
 {
@@ -401,7 +400,8 @@ void DigipotButton::DrawChildren(ZafRegionStruct region)
     palette.font = GetFont(FONT_14);
     display->SetPalette(palette);
     display->Rectangle(field.left, field.top, field.right, field.bottom, 1, true);
-    display->Text(field.left, field.top, field.right, field.bottom, look.text.c_str(), -1, hzCenter, vtCenter);
+    if (!Disabled())
+        display->Text(field.left, field.top, field.right, field.bottom, look.text.c_str(), -1, hzCenter, vtCenter);
 }
 
 // --- tables ---

@@ -69,9 +69,8 @@ Look lookOf(const Control& control)
 {
     const CYMParameter parameter(control.parm);
     const bool needsParameter = control.parm.type != MOT_NONE || control.kind == Kind::line;
-    const bool isAbsent = !parameter && needsParameter;
     const bool lacksLine = control.isOfLine && control.line == NO_LINE;
-    Look look{.disabled = isAbsent || lacksLine, .absent = isAbsent, .picture = parameter.GetBitmap()};
+    Look look{.disabled = (!parameter && needsParameter) || lacksLine, .picture = parameter.GetBitmap()};
     if (!showsItsValue(control))
         look.text = control.text;
     else if (parameter && !look.picture)

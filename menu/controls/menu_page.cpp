@@ -160,8 +160,10 @@ void CYMMOMenu::Part::Open(ZafWindow& window)
     }
     int number = 0;
     for (const auto& [line, inside] : open->inside)
-        if (line.kind == Kind::line && line.knob >= 0 && page.Exists(line) && number < 4)
-            Put(new DigipotButton(digipot(number++, line.text, line.parm).turns(line.turned), page), window);
+        if (line.kind == Kind::line && line.knob >= 0 && page.Exists(line) && number < 4) {
+            const Control knob = digipot(number++, line.text, line.parm).turns(line.turned);
+            Put(new DigipotButton(line.isSmall ? knob.small() : knob, page), window);
+        }
 }
 
 // What several pages have in common comes first.

@@ -82,7 +82,6 @@ struct Look {
     std::string text = {};
     std::string below = {};  // a last line, whatever room the text has
     bool pressed = false, disabled = false;
-    bool absent = false;                       // there is no such value or page: disabled for good
     bool lit = false;                          // the text stands out
     int color = -1;                            // of a label's text, in place of the usual one
     int value = 0;                             // of those that can be chosen
@@ -168,6 +167,7 @@ struct Control {
     bool isLeft = false;                       // a label that isn't centred
     bool isSmall = false;                      // smaller letters, for buttons whose texts have different lengths
     bool isLarge = false;                      // a label in the letters of buttons
+    bool isMiddle = false;                     // a label whose only line stands in the middle of its height
     bool isOfLine = false;                     // of the selected line of a table
     s8 knob = 0;                               // steps through the lines of a table; -1: none, also of a line
     int line = 0;                              // the value of the line that it shows; NO_LINE: none is selected
@@ -183,6 +183,7 @@ struct Control {
     constexpr Control left() const { auto copy = *this; copy.isLeft = true; return copy; }
     constexpr Control small() const { auto copy = *this; copy.isSmall = true; return copy; }
     constexpr Control large() const { auto copy = *this; copy.isLarge = true; return copy; }
+    constexpr Control middle() const { auto copy = *this; copy.isMiddle = true; return copy; }
     constexpr Control of(const CYMPopupElement* list) const { auto copy = *this; copy.choices = list; return copy; }
     constexpr Control offers(Choices (*newChoices)(const Control&)) const { auto copy = *this; copy.makeChoices = newChoices; return copy; }
     constexpr Control ofLine() const { auto copy = *this; copy.isOfLine = true; return copy; }

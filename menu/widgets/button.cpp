@@ -101,7 +101,7 @@ ZafEventType CYMButtonBase::Draw(const ZafEventStruct&, ZafEventType code)
 void CYMButtonBase::DrawCaption(ZafRegionStruct region)
 {
     ZafPaletteStruct palette = Palette(ZAF_PM_TEXT, PaletteState());
-    palette.fore = Disabled() ? GetColor(COLOR_DISABLED) : TextColor();
+    palette.fore = TextColor();
     palette.font = GetFont(m_font);
     display->SetPalette(palette);
 
@@ -156,7 +156,6 @@ struct Pictures {
     ZafBitmapStruct* released;
     ZafBitmapStruct* pressed;
     ZafBitmapStruct* disabled;
-    ZafBitmapStruct* absent;
 };
 
 const Pictures& picturesOf(int type, int size)
@@ -167,8 +166,7 @@ const Pictures& picturesOf(int type, int size)
         for (int each = 0; each < 4; ++each)
             for (int width = 0; width < 2; ++width) {
                 const std::string family = "ybutton" + std::to_string(each), last = std::to_string(width);
-                all[each][width] = {read(family + "00" + last), read(family + "10" + last), read(family + "d" + last),
-                                    read("ybuttona" + last)};
+                all[each][width] = {read(family + "00" + last), read(family + "10" + last), read(family + "d" + last)};
             }
         return all;
     }();
@@ -193,14 +191,5 @@ CYMButton::CYMButton(int left, int top, int width, int height, EFont font)
 ZafBitmapStruct* CYMButton::GetBgdBitmap(bool pressed)
 {
     const Pictures& pictures = picturesOf(m_type, m_size);
-    return m_isAbsent   ? pictures.absent
-           : Disabled() ? pictures.disabled
-           : pressed    ? pictures.pressed
-                        : pictures.released;
-}
-
-void CYMButton::SetAbsent(bool isAbsent)
-{
-    if (std::exchange(m_isAbsent, isAbsent) != isAbsent)
-        Event(S_REDISPLAY);
+    return Disabled() ? pictures.disabled : pressed ? pictures.pressed : pictures.released;
 }

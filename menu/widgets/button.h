@@ -52,10 +52,6 @@ public:
     // Of any size, without text, value and picture.
     CYMButton(int left, int top, int width, int height, EFont font);
 
-    void SetType(EButtonType type) { m_type = type; }
-    // This switcher doesn't have what the disabled button is for, whose place looks empty.
-    void SetAbsent(bool isAbsent);
-
 protected:
     ZafBitmapStruct* GetBgdBitmap(bool pressed) override;
     int GetLabelOffsetBottom() override { return m_type == TYPE_POPUP ? -10 : 0; }  // leaves the arrow free
@@ -63,5 +59,4 @@ protected:
 private:
     EButtonType m_type;
     EButtonSize m_size;
-    bool m_isAbsent = false;
 };

@@ -50,7 +50,7 @@ CYMDialogBase::CYMDialogBase(int left, int top, int width, int height, const cha
     const std::string message = linesOf(text ? text : "", width - BESIDE_TEXT);
     m_extraHeight = LINE_HEIGHT * static_cast<int>(std::count(message.begin(), message.end(), '\n'));
     auto* label =
-        new CYMLabel(20, 20, width - 40, FONT_14, message.c_str(), false, ZAF_CLR_WHITE, color, hzCenter, true);
+        new CYMLabel(20, 20, width - 40, FONT_14, message.c_str(), true, ZAF_CLR_BLACK, color, hzCenter, true);
     label->SetHeight(23 + m_extraHeight);
     label->SetVtJustify(vtCenter);
     Add(label);

@@ -24,7 +24,7 @@ constexpr FontDef s_fontDef[]{
 struct ColorDef {
     int red, green, blue;
 };
-constexpr ColorDef s_colorDef[]{{0, 128, 128}, {30, 106, 183}, {90, 159, 228}, {40, 64, 96}};
+constexpr ColorDef s_colorDef[]{{0, 128, 128}, {30, 106, 183}, {90, 159, 228}};
 
 constexpr u8 PICK_COLOR = 254;
 constexpr u8 NO_COLOR = 255;  // also a transparent pixel

@@ -15,7 +15,6 @@ enum EColor {
     COLOR_KEY,    // transparent in pictures
     COLOR_FRAME,  // frames and popups
     COLOR_PAGE,
-    COLOR_DISABLED,  // captions of buttons that can't be touched
 };
 
 // The display's handle, -1 for a font that it refused. A number beyond the table means FONT_14.

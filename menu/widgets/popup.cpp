@@ -55,7 +55,7 @@ CYMPopupWindow::CYMPopupWindow(int left, int top, const char* title, const CYMPo
                       YM_EVENT_CLOSE_POPUP, nullptr, CYMButton::TYPE_PLAIN, CYMButton::SIZE_90, FONT_18));
 
     const int width = lastColumn + 110, height = closeY + 90;
-    auto* label = new CYMLabel(MARGIN, MARGIN, width - 2 * MARGIN, FONT_14, title, false, ZAF_CLR_WHITE,
+    auto* label = new CYMLabel(MARGIN, MARGIN, width - 2 * MARGIN, FONT_14, title, true, ZAF_CLR_BLACK,
                                GetColor(COLOR_FRAME), hzCenter, true);
     label->SetVtJustify(vtCenter);
     Add(label);

@@ -48,8 +48,8 @@ const Page CYMenuEditTEBase{
     .controls = {
         {frame({10, 8, 110, 100}, "Edit Gang"), {own<CYMTEEditGangButton>({10, 4})}},
         {frame({130, 8, 70, 100}, "DPM on"), {
-            lamp({10, 0, 50}, "Key 1", dpmOn(32)), lamp({10, 18, 50}, "Key 2", dpmOn(33)),
-            lamp({10, 36, 50}, "Key 3", dpmOn(34)), lamp({10, 54, 50}, "Key 4", dpmOn(35)),
+            lamp({10, 0, 50}, "Key 1", dpmOn(32)), lamp({10, 19, 50}, "Key 2", dpmOn(33)),
+            lamp({10, 38, 50}, "Key 3", dpmOn(34)), lamp({10, 57, 50, 21}, "Key 4", dpmOn(35)),
         }},
     },
 };

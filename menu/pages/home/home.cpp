@@ -544,7 +544,6 @@ void CYMenuHome::UpdateButtonState()
     const CSystem& system = *CSystem::GetInstance();
     for (const auto& [page, button] : m_families) {
         const bool isAbsent = !HasPage(page) || (page == MID_RAM_RECORDER && !hasRecorder());
-        button->SetAbsent(isAbsent);
         button->SetDisabled(isAbsent || (operationPhase != OP_NORMAL && page != MID_INSTALL) || lacksFamily(page));
     }
     m_families[MID_SCALARS]->SetVisible(system.IsNorvexVO_DI());

@@ -117,9 +117,12 @@ constexpr Behaviour timing{.show = [](Look& look, const Control& control) {
 
 // --- the buses ---
 
+// Only what isn't synchronous is seen.
 constexpr Behaviour isAsync{.show = [](Look& look, const Control& control) {
     constexpr int ASYNC_OR_NO_INPUT = 3;
     look.lit = CYMParameter(control.parm).GetIntValue() & ASYNC_OR_NO_INPUT;
+    if (!look.lit)
+        look.text.clear();
 }};
 constexpr Control bus(s16 x, s16 y, s16 width, const char* name, u16 number)
 {

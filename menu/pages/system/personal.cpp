@@ -98,7 +98,7 @@ const Page CYMenuPersonal{
             {group({120, 15}, 0).on(LCD_ONLY), {
                 line({5, 18, 110}, "Digipot Speed", setting(Settings::DigipotGain)),
                 line({5, 36, 110}, "LCD backlight", setting(Settings::LCDBacklightIntensity)),
-                line({5, 54, 110}, "Lowlight", setting(Settings::LowLight)),
+                line({5, 54, 110}, "Lowlight", setting(Settings::LowLight)).small(),
             }},
             {group({120, 5}, 0).on(TWO_LCDS), {
                 line({5, 8, 110}, "Digipot Speed", setting(Settings::DigipotGain)),
@@ -115,7 +115,7 @@ const Page CYMenuPersonal{
             {group({120, 60}, 1), {
                 line({5, 63, 110}, "LCD backlight", setting(Settings::LCDBacklightIntensity)),
                 line({5, 81, 110}, "LCD contrast", setting(Settings::LCDContrast)),
-                line({5, 99, 110}, "Lowlight", setting(Settings::LowLight)).on(TFT),
+                line({5, 99, 110}, "Lowlight", setting(Settings::LowLight)).small().on(TFT),
                 line({5, 99, 110}, "MLCD contrast", setting(Settings::MLCDContrast)).on(TFT_AND_LCDS),
             }},
         }},

@@ -54,10 +54,7 @@ Question shownQuestion()
 }
 
 template <int which>
-constexpr Behaviour asked{.show = [](Look& label, const Control&) {
-    label.text = shownQuestion().texts[which];
-    label.lit = which == 0;
-}};
+constexpr Behaviour asked{.show = [](Look& label, const Control&) { label.text = shownQuestion().texts[which]; }};
 
 // The device takes the command as the operator's answer, and not as something new to ask about.
 void answer(const Question& question, std::size_t choice)
@@ -116,15 +113,15 @@ const Page CYMenuWarning{
     .layout = choicesNow,
     .controls = {
         {frame({40, 50, 560, 120}, ""), {
-            label({10, 10, 260}, "").as(asked<0>),
-            label({270, 10, 260}, "").as(asked<1>),
-            label({10, 40, 540, 70}, "").as(asked<2>),
+            label({10, 10, 260}, "").large().as(asked<0>),
+            label({270, 10, 260}, "").large().as(asked<1>),
+            label({10, 40, 540, 70}, "").middle().as(asked<2>),
         }},
-        {frame({10, 180, 300, 90}, "").on(1), {button(0), label({100, 10, 190, 70}, "").as(explained<0>)}},
-        {frame({10, 280, 300, 90}, "").on(2), {button(1), label({100, 10, 190, 70}, "").as(explained<1>)}},
-        {frame({10, 380, 300, 90}, "").on(4), {button(2), label({100, 10, 190, 70}, "").as(explained<2>)}},
-        {frame({330, 180, 300, 90}, "").on(8), {button(3), label({100, 10, 190, 70}, "").as(explained<3>)}},
-        {frame({330, 280, 300, 90}, "").on(16), {button(4), label({100, 10, 190, 70}, "").as(explained<4>)}},
-        {frame({330, 380, 300, 90}, "").on(32), {button(5), label({100, 10, 190, 70}, "").as(explained<5>)}},
+        {frame({10, 180, 300, 90}, "").on(1), {button(0), label({100, 10, 190, 70}, "").middle().as(explained<0>)}},
+        {frame({10, 280, 300, 90}, "").on(2), {button(1), label({100, 10, 190, 70}, "").middle().as(explained<1>)}},
+        {frame({10, 380, 300, 90}, "").on(4), {button(2), label({100, 10, 190, 70}, "").middle().as(explained<2>)}},
+        {frame({330, 180, 300, 90}, "").on(8), {button(3), label({100, 10, 190, 70}, "").middle().as(explained<3>)}},
+        {frame({330, 280, 300, 90}, "").on(16), {button(4), label({100, 10, 190, 70}, "").middle().as(explained<4>)}},
+        {frame({330, 380, 300, 90}, "").on(32), {button(5), label({100, 10, 190, 70}, "").middle().as(explained<5>)}},
     },
 };

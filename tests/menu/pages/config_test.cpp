@@ -14,6 +14,7 @@
 #include "panel/state/assignment.h"
 #include "panel/state/panel_state.h"
 #include "platform/net/lan.h"
+#include "tests/menu/look.h"
 #include "tests/menu/pages/running_menu.h"
 
 namespace {
@@ -338,7 +339,7 @@ TEST_F(SystemPages, AQuestionStaysUntilItIsAnswered)
         };
         ask(4);
         EXPECT_TRUE(hand::sees("Environment was not stored")) << hand::screen();
-        EXPECT_TRUE(hand::sees("choice 4"));
+        EXPECT_LOOK("question");
         open(MID_HOME);
         EXPECT_TRUE(hand::sees("choice 4")) << "somebody waits for the answer";
         mainframe.takeCommands();

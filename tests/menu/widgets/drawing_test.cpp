@@ -127,7 +127,7 @@ TEST(Drawing, FontsColorsAndCorners)
     onMenu([](ZafApplication&) {
         EXPECT_NE(GetFont(FONT_FIXED_14), GetFont(FONT_18));
         EXPECT_EQ(GetFont(static_cast<EFont>(9)), GetFont(FONT_14));
-        EXPECT_EQ(GetColor(static_cast<EColor>(99)), GetColor(COLOR_PAGE));
+        EXPECT_EQ(GetColor(static_cast<EColor>(3)), GetColor(COLOR_PAGE));
         EXPECT_EQ(FindColor(255, 255, 0), ZAF_CLR_YELLOW);
         EXPECT_EQ(FindColor(250, 1, 6), FindColor(255, 0, 0)) << "the screen can't tell them apart";
         EXPECT_EQ(FindColor(10, 20, 30), FindColor(10, 20, 30));
