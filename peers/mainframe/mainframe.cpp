@@ -83,7 +83,7 @@ Mainframe::Mainframe(Setup newSetup)
     : hardware(hardwareOf(newSetup.type)),
       address(net::inet_addr(newSetup.address)),
       setup(std::move(newSetup)),
-      group(htonl(0xEF010000 | (ntohl(address) & 0xFFFF))),
+      group(htonl(0xEF000000 | (ntohl(address) & 0xFFFFFF))),
       newJob(semBCreate(SEM_Q_FIFO, SEM_EMPTY))
 {
     const OnHost there(setup.host);

@@ -47,7 +47,7 @@ private:
         messages = open(MESSAGE_PORT);
         pings = open(PING_PORT);
         const u32 itsAddress = net::inet_addr(mainframe);
-        const ip_mreq group{{htonl(0xEF010000 | (ntohl(itsAddress) & 0xFFFF))}, {INADDR_ANY}};
+        const ip_mreq group{{htonl(0xEF000000 | (ntohl(itsAddress) & 0xFFFFFF))}, {INADDR_ANY}};
         net::setsockopt(messages, IPPROTO_IP, IP_ADD_MEMBERSHIP, &group, sizeof group);
         for (u32 tick = 0;; ++tick) {
             if (tick % 200 == 0)  // a mainframe that has forgotten it takes it again
