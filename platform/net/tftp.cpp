@@ -10,6 +10,7 @@ namespace {
 
 constexpr int SILENCE_SECONDS = 5;
 constexpr int REPEATS_A_SECOND = 2;
+constexpr int REQUEST_SECONDS = 4;      // in which a server may open the file
 constexpr int RARE_REPEAT_SECONDS = 6;  // many clients repeat after five seconds
 
 int word(std::string_view bytes, std::size_t at)
@@ -128,13 +129,19 @@ bool Transfer::ask(std::string sent, Kind wanted, int wantedNumber)
     // Of the clients that send a file, many repeat what got lost, but begin to wait anew with whatever they hear. Others
     // repeat it only when they are asked, so the server does that last.
     const bool isLast = isServer && wanted == DATA;
-    const int patienceTicks = (isServer ? 2 * RARE_REPEAT_SECONDS : SILENCE_SECONDS) * sysClkRateGet();
-    const int repeatTicks = isLast ? RARE_REPEAT_SECONDS * sysClkRateGet() : sysClkRateGet() / REPEATS_A_SECOND;
-    for (int round = 0; round < patienceTicks / repeatTicks; ++round) {
+    // A server may take a repeated request for another one. Then it refuses it, since the file is open, or it empties the
+    // file that it has just been sent.
+    const bool isRequest = port == STILL_OPEN;
+    const int second = sysClkRateGet(), patienceTicks = (isServer ? 2 * RARE_REPEAT_SECONDS : SILENCE_SECONDS) * second;
+    const int repeatTicks = isRequest ? REQUEST_SECONDS * second
+                            : isLast  ? RARE_REPEAT_SECONDS * second
+                                      : second / REPEATS_A_SECOND;
+    for (int rest = patienceTicks; rest > 0; rest -= repeatTicks) {
         if (int refused = socket->send(last, other))
             return fail(refused, "the network does not take it");
+        const int waitTicks = std::min(rest, repeatTicks);
         const s64 begin = ticksUp();
-        for (int left; (left = repeatTicks - static_cast<int>(ticksSince(begin))) > 0 && socket->waitReadable(left);) {
+        for (int left; (left = waitTicks - static_cast<int>(ticksSince(begin))) > 0 && socket->waitReadable(left);) {
             Datagram datagram;
             if (socket->receive(datagram, MSG_DONTWAIT) == 0 && take(datagram, wanted, wantedNumber))
                 return true;

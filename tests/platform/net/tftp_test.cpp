@@ -272,6 +272,56 @@ void serveRareRepeats()
     }
 }
 
+// A mainframe or file server for which each request is a new one. It needs a while to open a file, of which it can refuse
+// to open it twice, or empties it for whoever writes.
+void waitForSlowServers()
+{
+    using namespace net::tftp;
+    struct {
+        bool isOpen = false, opensTwice = false;
+        int openTicks = 0, requests = 0;
+        std::string contents{};
+    } file;
+    const auto serve = [&](const sockaddr_in& client, bool isWritten) {
+        Transfer transfer(client, Transfer::FINAL, false);
+        ++file.requests;
+        if (std::exchange(file.isOpen, true) && !file.opensTwice)
+            return transfer.refuse(DENIED, "it is open");
+        taskDelay(file.openTicks);
+        if (isWritten) {
+            file.contents.clear();
+            if (transfer.receiveWhole(packet(ACKNOWLEDGE, 0), file.contents))
+                transfer.acknowledgeLast();
+        } else {
+            transfer.send([rest = file.contents](std::string& piece) mutable {
+                piece = std::exchange(rest, "");
+                return true;
+            });
+        }
+        file.isOpen = false;
+    };
+    taskSpawnJob("tSlow", 10, 20000, [&] {
+        taskHostSet(1);
+        const auto socket = net::socketMake(SOCK_DGRAM);
+        socket->bind(69);
+        for (net::Datagram request; socket->receive(request, 0) == 0;)
+            taskSpawnJob("tSlowFile", 10, 20000,
+                         [=, from = request.from, isWritten = request.bytes[1] == WRITE] { serve(from, isWritten); });
+    });
+    diskAdd("/flash3");
+    fileWrite("/flash3/sent", "settings");
+    for (const int openTicks : {0, 160, 240, 700})
+        for (const bool opensTwice : {false, true}) {
+            file = {.opensTwice = opensTwice, .openTicks = openTicks};
+            EXPECT_EQ(copy("put", "envir", opened("/flash3/sent", O_RDONLY)), 0) << openTicks;
+            EXPECT_EQ(copy("get", "envir", opened("/flash3/back", NEW)), 0) << openTicks;
+            taskDelay(2000);
+            EXPECT_EQ(file.contents, "settings") << openTicks;
+            EXPECT_EQ(fileRead("/flash3/back"), "settings") << openTicks;
+            EXPECT_EQ(file.requests, 2) << openTicks;
+        }
+}
+
 // They ask for an object, and never answer.
 void outliveSilentClients()
 {
@@ -326,6 +376,7 @@ TEST(MemoryLan, GuardsWhatLiesOnAStick) { live(IN_MEMORY, guardSticks); }
 TEST(MemoryLan, TellsWhetherAnObjectHasTakenIt) { live(IN_MEMORY, hearTheObject); }
 TEST(MemoryLan, ServesOthersThanSilentClients) { live(IN_MEMORY, outliveSilentClients); }
 TEST(MemoryLan, ServesTftpClientsThatRepeatRarely) { live(IN_MEMORY, serveRareRepeats); }
+TEST(MemoryLan, AsksASlowTftpServerOnce) { live(IN_MEMORY, waitForSlowServers); }
 TEST(MemoryLan, StreamsFilesByTftp) { live(IN_MEMORY, streams); }
 
 TEST(MemoryLan, CountsBlocksBeyond65535)
