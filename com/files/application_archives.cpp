@@ -155,10 +155,11 @@ static int copyArchive(std::string_view type, std::string_view unitPath, const c
     io::Descriptor file(io::open(local.c_str(), isStored ? O_RDONLY : O_WRONLY | O_CREAT));
     if (file < 0)
         return ERROR;
-    // A panel that takes no parts any more says so. Who went on trying would bring his to the next application that it
-    // saves, and tell an end that is not the one of that.
+    // A panel that takes no parts any more says that all are there. Who went on trying would bring his to the next
+    // application that it saves, and tell an end that is not the one of that. With any other error the file may be open
+    // for another panel's part.
     const auto isUseless = [&] {
-        const bool isLate = isStored && errno == ENOENT && remote.starts_with(STORE_ARCHIVES);
+        const bool isLate = isStored && errno == EEXIST && remote.starts_with(STORE_ARCHIVES);
         return isLate || hasKeeperGone(remote, host);
     };
     if (appTFTPCopy(host, remote.c_str(), isStored ? "put" : "get", file, REPEATS, PAUSE_TICKS, isUseless) == OK)

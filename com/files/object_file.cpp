@@ -158,10 +158,10 @@ bool Open::open(std::string_view name, int flags)
     if (!asserted(driver != nullptr, "FALSE"))
         return false;
     if (driver->Open(mode, device->lastName.c_str()) != OK) {
-        const bool isGone = driver->OpenFailedIsOk();
-        if (!isGone)
+        const bool isLate = driver->OpenFailedIsOk();
+        if (!isLate)
             SYSTEM_ERROR("spec. filedriver Open() failure!");
-        errno = isGone ? ENOENT : EACCES;
+        errno = isLate ? EEXIST : EACCES;
         return false;
     }
     isHeaderWhole = !file.hasHeader;

@@ -29,6 +29,8 @@ int errorOf(int fault)
         return EACCES;
     case DISK_FULL:
         return ENOSPC;
+    case EXISTS:
+        return EEXIST;
     default:
         return EIO;
     }

@@ -11,7 +11,7 @@
 namespace net::tftp {
 
 enum Kind { READ = 1, WRITE = 2, DATA = 3, ACKNOWLEDGE = 4, FAULT = 5 };
-enum Fault { UNDEFINED = 0, NOT_FOUND = 1, DENIED = 2, DISK_FULL = 3, ILLEGAL = 4, UNKNOWN_TRANSFER = 5 };
+enum Fault { UNDEFINED = 0, NOT_FOUND = 1, DENIED = 2, DISK_FULL = 3, ILLEGAL = 4, UNKNOWN_TRANSFER = 5, EXISTS = 6 };
 
 inline constexpr std::size_t BLOCK = 512;
 

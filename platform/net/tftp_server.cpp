@@ -122,6 +122,7 @@ struct Request {
         if (io::writeWhole(io::inDraft(file).c_str(), whole) != 0) {
             transfer.refuse(errno == ENOSPC   ? tftp::DISK_FULL
                             : errno == ENOENT ? tftp::NOT_FOUND
+                            : errno == EEXIST ? tftp::EXISTS
                                               : tftp::DENIED,
                             "it is not taken");
             return false;
