@@ -18,7 +18,6 @@
 #include "platform/io/file_set.h"
 #include "platform/io/io.h"
 #include "platform/io/listing.h"
-#include "platform/kernel/job.h"
 #include "platform/kernel/shell.h"
 #include "platform/net/net.h"
 #include "platform/net/transfer.h"
@@ -26,6 +25,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <optional>
+#include <zlib.h>
 
 static constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS, SETTINGS = CAppSettings::ADDRESS,
                              STORE = CAppArchiveCPStoreSupport::ADDRESS;
@@ -47,15 +47,6 @@ const KeywordTable& CAppArchiveCPStoreSupport::keywords()
 }
 
 // --- beside everything else ------------------------------------------------------------------------------------------
-
-// Those who change the directories wait for each other.
-struct Turn {
-    explicit Turn(SEM_ID newMutex) : mutex(newMutex) { semTake(mutex, WAIT_FOREVER); }
-    ~Turn() { semGive(mutex); }
-    Turn(const Turn&) = delete;
-    Turn& operator=(const Turn&) = delete;
-    const SEM_ID mutex;
-};
 
 // Straight to those who show it: a message would not get through while the panel attaches.
 template <class... Values>
@@ -92,22 +83,51 @@ static void reportEnd(u8 kw, std::string_view failure)
     CSystem::GetInstance()->beginWaitingCopies();
 }
 
+// --- the application that was loaded or saved last ------------------------------------------------------------------
+
+// Another stick may have another application of the same name. So this panel remembers, also over a restart, which one
+// it has loaded or saved last: its directory, and a number for what the panels have brought for it.
+static constexpr char LAST_USED[] = "/ramdisk/lastappl.txt";
+
+static void addTo(uLong& sum, const std::string& path, std::string_view beginning = "")
+{
+    std::string contents;
+    io::readWhole(path.c_str(), contents);
+    for (const std::string& name : io::namesIn(path))
+        if (name.starts_with(beginning)) {
+            contents += name;
+            addTo(sum, path + '/' + name);
+        }
+    sum = crc32_z(sum, reinterpret_cast<const Bytef*>(contents.data()), contents.size());
+}
+static std::string identityOf(const std::string& application)
+{
+    uLong sum = 0;
+    addTo(sum, application, "cp");
+    return application + '\n' + std::to_string(sum);
+}
+static std::string lastUsed()
+{
+    std::string identity;
+    io::readWhole(LAST_USED, identity);
+    return identity;
+}
+static std::string pathIn(const std::string& identity) { return identity.substr(0, identity.find('\n')); }
+
+// --- its life --------------------------------------------------------------------------------------------------------
+
 CAppArchiveCPStoreSupport::CAppArchiveCPStoreSupport()
-    : CVideoObject(keywords()),
-      oneAtATime(semMCreate(SEM_Q_PRIORITY | SEM_DELETE_SAFE)),
-      news(semBCreate(SEM_Q_FIFO, SEM_EMPTY))
+    : CVideoObject(keywords()), news(semBCreate(SEM_Q_FIFO, SEM_EMPTY))
 {
 }
 
-CAppArchiveCPStoreSupport::~CAppArchiveCPStoreSupport()
-{
-    semDelete(news);
-    semDelete(oneAtATime);
-}
+CAppArchiveCPStoreSupport::~CAppArchiveCPStoreSupport() { semDelete(news); }
 
 bool CAppArchiveCPStoreSupport::Init(TCmdDestObj newAddress)
 {
     CEventManager::GetInstance()->CallByEvent(EV_APPLICATION_REPORT, {this, &CAppArchiveCPStoreSupport::hear});
+    if (const std::string path = pathIn(lastUsed()); !path.empty())
+        SetApplicationDir(path, false);  // a panel that is switched on later loads from there
     return CVideoObject::Init(newAddress);
 }
 
@@ -212,8 +232,9 @@ bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw,
         copying.files[file] |= isTaken;  // perhaps with another try
         semGive(news);
     });
+    const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();  // a panel tells of each file instead
     for (int silence = 0; copying.endKw != 0 && silence < SILENCE_SECONDS && !hasEnded();)
-        silence = semTake(news, sysClkRateGet()) == OK || net::tftpdIsBusy() ? 0 : silence + 1;
+        silence = semTake(news, sysClkRateGet()) == OK || net::tftpdIsBusy(mainframe) ? 0 : silence + 1;
     net::tftpdFollow({});
     const bool isGivenUp = std::exchange(copying.endKw, 0) == 0;
     return !isGivenUp && copying.isGood && hasOwnEnded() && makesSense();
@@ -274,13 +295,13 @@ static std::string asKept(std::string_view text, std::size_t fieldSize)
 void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
 {
     constexpr u8 BREAK = 3;
-    const Turn turn(oneAtATime);
     const std::string path = pathOf(name);
     if (!io::exists(path)) {
         io::printf("%s does not exist.\n", path.c_str());
         return reportEnd(CAppControl::LoadAppliReady, "Application load failed!");
     }
     current = name;
+    const std::string identity = identityOf(path);
     SetApplicationDir(path, false);
     follow(CAppControl::LoadAppliReady);
     const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
@@ -292,6 +313,8 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
     const auto hasEnded = [&] { return !copying.isGood || (hasOwnEnded() && latePanel(devices) == 0); };
     const auto always = [] { return true; };
     const bool isLoaded = carryOut(command, CAppControl::LoadAppliReady, always, hasEnded);
+    if (isLoaded)
+        io::writeWhole(LAST_USED, identity);
     const u32 late = isLoaded ? latePanel(devices) : 0;
     reportEnd(CAppControl::LoadAppliReady, !isLoaded   ? "Application load failed!"
                                            : late == 0 ? ""
@@ -360,17 +383,13 @@ static std::pair<u32, std::string> placeInUse()
     return {now.serverAddress, std::string(textIn(now.storageLocation))};
 }
 
-// Another panel may have loaded it, before the stick was carried here. The settings may keep several directories as the
-// same place, "Küche" as "K_che". Then it is the one used last.
-std::string CAppArchiveCPStoreSupport::directoryInUse() const
+// The directory of the application that runs. Empty when another panel has loaded or saved it last, or when something
+// else lies there now.
+static std::string directoryInUse()
 {
-    const std::string place = placeInUse().second;
-    std::vector<std::string> names = storedApplications();
-    names.insert(names.begin(), current);
-    for (const std::string& name : names)
-        if (asKept(pathOf(name), sizeof TAppSet::storageLocation) == place)
-            return pathOf(name);
-    return place;  // below another base
+    const std::string last = lastUsed(), path = pathIn(last), place = asKept(path, sizeof TAppSet::storageLocation);
+    const bool isHere = placeInUse() == std::pair(CIPAddress::GetInstance()->MyAddress(), place);
+    return isHere && last == identityOf(path) ? path : std::string();
 }
 
 static void tellPlace(u32 server, std::string_view directory)
@@ -406,11 +425,12 @@ static bool keepOtherParts(const std::string& before, const std::string& applica
 // when all is there, and the disk has kept it. Whatever breaks off before, the old one has never been touched.
 void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const MakesSense& makesSense)
 {
-    const Turn turn(oneAtATime);
     const std::string path = pathOf(name), draft = io::draftOf(path);
-    const auto placeBefore = placeInUse(), ownPlace = std::pair(CIPAddress::GetInstance()->MyAddress(), path);
-    const std::string before = directoryInUse();
     follow(CAppControl::StoreAppliReady);
+    const auto panels = CDeviceTable::GetInstance()->GetDevices(DEV_PANEL);
+    awaitNormalOperation();  // the settings tell then where the application lies
+    const auto placeBefore = placeInUse(), ownPlace = std::pair(CIPAddress::GetInstance()->MyAddress(), path);
+    const std::string served = GetApplicationDir(), before = directoryInUse();
     bool isStored = io::beginDirectory(path) == OK;
     if (isStored) {
         SetApplicationDir(draft);
@@ -420,7 +440,6 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const 
         add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::ApplicationName, std::string_view(name));
         add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(path));
         add(commands, AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
-        const auto panels = CDeviceTable::GetInstance()->GetDevices(DEV_PANEL);
         const auto haveAllEnded = [&] {
             if (hasOwnEnded())
                 leaveOutDead(panels, draft);
@@ -430,11 +449,12 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const 
         isStored = carryOut(commands, CAppControl::StoreAppliReady, makesSense, haveAllEnded) &&
                    (haveAllEnded() || hasAllCome(draft)) && keepOtherParts(before, draft) && isWhole(draft) &&
                    io::placeDirectory(path) == OK;
-        SetApplicationDir(isStored ? path : before, false);  // a panel that is switched on later loads from there
+        SetApplicationDir(isStored ? path : served, false);
     }
-    if (isStored)
+    if (isStored) {
         current = name;
-    else {
+        io::writeWhole(LAST_USED, identityOf(path));
+    } else {
         io::breakOffDirectory(path);
         if (placeInUse() == ownPlace)  // and nobody has loaded another one
             tellPlace(placeBefore.first, placeBefore.second);
@@ -450,15 +470,17 @@ void CAppArchiveCPStoreSupport::rename(CVideoObjectMsg& msg, const Keyword&)
     const std::string from = takeName(data, isName), to = takeName(data, isNewName);
     if (from.empty() || to.empty())
         return;
-    const u32 own = CIPAddress::GetInstance()->MyAddress();
-    const bool isInUse = placeInUse().first == own && directoryInUse() == pathOf(from);
-    if (io::rename(pathOf(from).c_str(), pathOf(to).c_str()) == OK && isInUse)
-        tellPlace(own, pathOf(to));
+    const bool isInUse = directoryInUse() == pathOf(from);
+    if (io::rename(pathOf(from).c_str(), pathOf(to).c_str()) != OK || !isInUse)
+        return;
+    io::writeWhole(LAST_USED, identityOf(pathOf(to)));
+    if (GetApplicationDir() == pathOf(from))
+        SetApplicationDir(pathOf(to), false);
+    tellPlace(CIPAddress::GetInstance()->MyAddress(), pathOf(to));
 }
 
 void CAppArchiveCPStoreSupport::deleteApplication(const std::string& name)
 {
-    const Turn turn(oneAtATime);
     const std::string path = pathOf(name);
     io::printf("deleting %s ...\n", path.c_str());
     if (io::withdrawDirectory(path) != OK)
@@ -484,7 +506,7 @@ void CAppArchiveCPStoreSupport::startTask(CVideoObjectMsg& msg, const Keyword& r
         : kw == LoadApplication ? loadApplication(name)
                                 : deleteApplication(name);
     };
-    if (taskSpawnJob(row.kw == DeleteApplication ? "tAppDelTmp" : "tAppSavTmp", PRIORITY, STACK, run) == ERROR)
+    if (!turns.start(row.kw == DeleteApplication ? "tAppDelTmp" : "tAppSavTmp", PRIORITY, STACK, run))
         io::printf("CAppArchiveCPStoreSupport::SpawnTask: taskSpawn failed.\n");
 }
 

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "com/messages/video_object.h"
-#include "platform/kernel/kernel.h"
+#include "panel/settings/turns.h"
 
 #include <functional>
 #include <map>
@@ -61,7 +61,6 @@ private:
     void leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application);
     void hear(Arg kw, Arg device, Arg isGood);
     std::string pathOf(const std::string& name) const { return base + '/' + name; }
-    std::string directoryInUse() const;  // of the application that runs
 
     // A store or a load, in which the mainframe and its panels each do their part.
     struct Copying {
@@ -75,5 +74,6 @@ private:
 
     std::string base, current;
     Copying copying;
-    const SEM_ID oneAtATime, news;
+    const Turns turns;  // those who change the directories wait for each other
+    const SEM_ID news;
 };

@@ -7,10 +7,10 @@
 #include "com/logs/error_log.h"
 #include "com/messages/warning_dialog.h"
 #include "com/network/addresses.h"
+#include "panel/settings/turns.h"
 #include "panel/start/mixer.h"
 #include "platform/board/sys.h"
 #include "platform/io/io.h"
-#include "platform/kernel/job.h"
 #include "platform/net/net.h"
 
 #include <string>
@@ -60,11 +60,12 @@ bool take(const CVideoObjectMsg& msg, Request& request)
     return true;
 }
 
-// In a task of its own, so that the panel goes on working.
+// The panel goes on working meanwhile.
 void start(Request&& request, void (*run)(const Request&))
 {
     constexpr int PRIORITY = 215, STACK = 20000;
-    taskSpawnJob("tEnvXfer", PRIORITY, STACK, [run, given = std::move(request)] { run(given); });
+    static const Turns& turns = *new Turns;
+    turns.start("tEnvXfer", PRIORITY, STACK, [run, given = std::move(request)] { run(given); });
 }
 
 bool copyFile(const Request& request, const char* command, int file)

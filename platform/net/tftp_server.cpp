@@ -225,7 +225,10 @@ void hear()
 
 u32 tftpdClient() { return client; }
 bool tftpdTakes(const std::string& file) { return admitted(file, true); }
-bool tftpdIsBusy() { return !server().clients.empty(); }
+bool tftpdIsBusy(u32 whom)
+{
+    return std::ranges::count(server().clients, whom, [](const Client& each) { return each.address.sin_addr.s_addr; });
+}
 void tftpdFollow(TftpdFollower follower) { server().follower = std::move(follower); }
 
 void tftpServerStart()

@@ -33,8 +33,8 @@ u32 tftpdClient();
 // May clients write this file?
 bool tftpdTakes(const std::string& file);
 
-// Is a file being transferred?
-bool tftpdIsBusy();
+// Is a file being transferred for this client?
+bool tftpdIsBusy(u32 client);
 
 // Who hears of each file that a client has tried to write here. One at a time; an empty one ends it.
 using TftpdFollower = std::function<void(const std::string& file, bool isTaken)>;

@@ -16,6 +16,8 @@
 #include "platform/io/file_set.h"
 #include "platform/io/listing.h"
 #include "platform/kernel/job.h"
+#include "platform/net/net.h"
+#include "platform/net/tftp.h"
 #include "platform/net/transfer.h"
 #include "tests/panel/running_panel.h"
 #include "tests/platform/io/forgetful_disk.h"
@@ -235,9 +237,21 @@ TEST_F(KeptApplications, AreSavedAndLoadedBesideASilentMainframe)
         disk->room = 1 << 30;
         EXPECT_TRUE(isSame(afterStart(disk->files()), old));
 
-        // It is too late with it.
+        // It is too late with it, and what somebody else reads meanwhile doesn't count.
+        io::writeWhole("/ramdisk/long", std::string(100'000, 'x'));
+        const int reader = taskSpawnJob("tSlowReader", 100, 30000, [] {
+            taskHostSet(2);
+            net::boardAddressSet("10.1.2.77");
+            net::tftp::Transfer transfer(net::socketAddress(net::inet_addr("10.1.2.3"), 69),
+                                         net::tftp::Transfer::STILL_OPEN, false);
+            transfer.receive(net::tftp::request(net::tftp::READ, "/ramdisk/long", false), [](std::string_view) {
+                taskDelay(5 * SECOND);
+                return true;
+            });
+        });
         beSilent(mainframe, 40 * SECOND);
         EXPECT_EQ(carryOut(Store::StoreApplication), SAVE_FAILED);
+        EXPECT_EQ(taskDelete(reader), OK) << "it is still there";
         taskDelay(MINUTE);
         EXPECT_FALSE(isTaken);
         EXPECT_TRUE(isSame(afterStart(disk->files()), old));
@@ -400,27 +414,66 @@ TEST_F(KeptApplications, KeepThePartOfAPanelThatWasAway)
     });
 }
 
-// The stick was in another panel when the application was loaded.
-TEST_F(KeptApplications, KeepTheirPartsOnAStickFromAnotherPanel)
+// Another stick may have one of the same name, and one that was carried here may have changed since.
+TEST_F(KeptApplications, HoldNothingOfOthersThatHaveTheirName)
 {
+    constexpr const char *OTHER = "10.1.2.77", *PLACE = "/bd/appli/show";
     live([&](peer::Mainframe& mainframe) {
         plug({});
         ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
-        Files files = afterStart(disk->files());
-        auto& list = files["appli/show/devices.ini"];
-        list = std::make_shared<const std::string>(*list + "CP2 = \"10.1.2.77\"\r\n");
-        files["appli/show/cp2"] = nullptr;
-        files["appli/show/cp2/appli_cp.ini"] = std::make_shared<const std::string>("its keys");
-        for (const std::string name : {"show", "other"}) {
-            plug(files);
+        const Files alone = afterStart(disk->files());
+        const auto withPart = [&](const char* keys) {
+            Files files = alone;
+            auto& list = files["appli/show/devices.ini"];
+            list = std::make_shared<const std::string>(*list + "CP2 = \"" + OTHER + "\"\r\n");
+            files["appli/show/cp2"] = nullptr;
+            files["appli/show/cp2/appli_cp.ini"] = std::make_shared<const std::string>(keys);
+            return files;
+        };
+        const Files own = withPart("its keys"), older = withPart("old keys");
+        const auto useElsewhere = [&] {
             peer::Bytes place(4, 77);  // that panel's address
-            putText(place, "/bd/appli/show");
+            putText(place, PLACE);
             mainframe.change(CAppSettings::ADDRESS, CAppSettings::StorageLocation, place);
-            taskDelay(10);
-            EXPECT_EQ(carryOut(Store::StoreApplication, name), STORED);
-            const auto part = disk->files()["appli/" + name + "/cp2/appli_cp.ini"];
-            EXPECT_TRUE(part && *part == "its keys") << name;
-        }
+        };
+        const struct {
+            const char* what;
+            std::function<void()> happens;
+            bool isKept;
+        } cases[]{
+            {"nothing", [] {}, true},
+            {"pulled and plugged again", [&] { plug({}), plug(own); }, true},
+            {"another stick", [&] { plug(older); }, false},
+            {"another stick for a while",
+             [&] {
+                 plug(older);
+                 send(Store::RenameApplication, "show", "old");
+                 plug(own);
+             },
+             true},
+            {"a load that fails", [&] { EXPECT_EQ(carryOut(Store::LoadApplication, "none"), LOAD_FAILED); }, true},
+            {"used at another panel", useElsewhere, false},
+            {"the panel attaches anew",
+             [] {
+                 const ModelLock lock;
+                 CInitPhase::GetInstance()->RestartPanelRequest();
+             },
+             true},
+        };
+        for (const auto& [what, happens, isKept] : cases)
+            for (const std::string name : {"show", "other"}) {
+                plug(own);
+                ASSERT_EQ(carryOut(Store::LoadApplication), LOADED) << what;
+                ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+                happens();
+                taskDelay(10);
+                EXPECT_EQ(carryOut(Store::StoreApplication, name), STORED) << what;
+                const Files files = disk->files();
+                const auto part = files.find("appli/" + name + "/cp2/appli_cp.ini");
+                EXPECT_EQ(part != files.end(), isKept) << what << ", " << name;
+                EXPECT_TRUE(part == files.end() || *part->second == "its keys") << what;
+                ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+            }
     });
 }
 
@@ -683,6 +736,19 @@ TEST_F(KeptApplications, AreSavedAndLoadedOneAfterTheOther)
         }
         ask(CSystem::StorePanelApplication, "last");
         EXPECT_TRUE(waitFor(MINUTE, [&] { return count(STORED) == 3; }));
+    });
+}
+
+TEST_F(KeptApplications, AreSavedSoonWhoeverAsksAgainAndAgain)
+{
+    live([&](peer::Mainframe&) {
+        plug({});
+        for (int left = 1000; left > 0; --left)
+            send(Store::StoreApplication, "show");
+        const s64 start = ticksUp();
+        ASSERT_TRUE(waitFor(MINUTE, [] { return taskNameToId("tAppSavTmp") == ERROR; }));
+        EXPECT_EQ(carryOut(Store::StoreApplication, "mine"), STORED);
+        EXPECT_LT(ticksSince(start), MINUTE);
     });
 }
 
