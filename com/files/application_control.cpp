@@ -22,7 +22,7 @@ const KeywordTable& CAppControl::keywords()
         {StoreAppliReady, end},
         {StoreAppliInProc, progress},
     };
-    static constexpr KeywordTable table(records<>(), rows, StoreAppliInProc);
+    static constexpr KeywordTable table(records<>(), rows, StoreAppliInProc, usual, allOperational, refusedAsError);
     return table;
 }
 

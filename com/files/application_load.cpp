@@ -18,7 +18,8 @@
 static constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS;
 static constexpr char OWN_FILES[] = "/appli/current/";
 
-static const KeywordTable noKeywords(records<>(), {}, 0);
+static constexpr KeywordTable noKeywords(records<>(), {}, 0, usual, allOperational,
+                                         {Refusal::inLog, "Keyword not supported!", refusedAsError.line});
 
 CAppLoad::CAppLoad() : CMessageTarget(noKeywords) {}
 

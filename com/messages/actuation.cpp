@@ -9,12 +9,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-void reportArgumentClass(const CVideoObjectMsg& msg)
-{
-    SYSTEM_ERROR("argument class not supported!");
-    CErrorBox::GetInstance()->WriteToLogFile("0x%02x\n", msg.argumentClass);
-}
-
 static constexpr int TICKS = 4;  // that a change takes
 static constexpr u32 TRACE_VALUES = 0x10, TRACE_INPUTS = 0x20, TRACE_CHANGES = 0x8000;
 
@@ -37,10 +31,22 @@ CActuate::CActuate() { CEventManager::GetInstance()->CallByEvent(EV_TICK, {this,
 
 CActuate::~CActuate() { CEventManager::GetInstance()->DeleteFunction(EV_TICK, {this, &CActuate::PeriodicActuate}); }
 
+static bool isInputInByte(const Keyword& row) { return row.rule.kind == Rule::input && row.field.size == 1; }
+
+void CActuate::refuseClass(const Keyword& row, const CVideoObjectMsg& msg) const
+{
+    if (row.rule.kind == Rule::range && !row.field.isSigned) {
+        SYSTEM_ERROR("argument class not supported!");
+        CErrorBox::GetInstance()->WriteToLogFile("0x%02x\n", msg.argumentClass);
+    } else if (isInputInByte(row) && traces(TRACE_INPUTS)) {
+        DebugPrint("CActuate::InputNumber: AC not supported!\n");
+    }
+}
+
 void CActuate::trace(const CMessageTarget& object, const Keyword& row, const CVideoObjectMsg& msg, s64 sent,
                      s64 now) const
 {
-    const u32 category = row.rule.kind == Rule::input && row.field.size == 1 ? TRACE_INPUTS : TRACE_VALUES;
+    const u32 category = isInputInByte(row) ? TRACE_INPUTS : TRACE_VALUES;
     if (tracesFlood(category, 1))
         DebugPrint("%s: %02x,%02x kw=%02x ac=%d argument=%lld value=%lld\n", GetName(), object.GetCmdDestObj().cd,
                    object.GetCmdDestObj().co, row.kw, msg.argumentClass, static_cast<long long>(sent),

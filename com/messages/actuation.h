@@ -7,8 +7,6 @@
 #include "com/messages/keywords.h"
 #include "platform/kernel/kernel.h"
 
-void reportArgumentClass(const CVideoObjectMsg& msg);  // one that the value can't be set with
-
 class CActuate : public CObject {
 public:
     static CActuate* GetInstance();
@@ -19,6 +17,8 @@ public:
     bool interpolate(TCmdDestObj address, u8 kw, int index, const CVideoObjectMsg& msg, s64 sent, s64 now);
 
     void PeriodicActuate(Arg, Arg, Arg);  // every tick
+
+    void refuseClass(const Keyword& row, const CVideoObjectMsg& msg) const;  // that the value can't be set with
 
     // With debug output on: what a message asked of a value, and what the value is now.
     void trace(const CMessageTarget& object, const Keyword& row, const CVideoObjectMsg& msg, s64 sent, s64 now) const;

@@ -290,6 +290,8 @@ void CMessageTarget::refuseKeyword(const CVideoObjectMsg& msg) const
 
 void CMessageTarget::tell(TraceLine::Moment moment, const CVideoObjectMsg& msg) const
 {
+    const Keyword* const row = this->row(msg.kw);
+    const bool hasIndex = row != nullptr && row->place().count > 1 && !msg.data.empty();
     for (const TraceLine& each : keywords.traces) {
         if (each.moment != moment || !traces(each.category, each.fromLevel))
             continue;
@@ -299,7 +301,7 @@ void CMessageTarget::tell(TraceLine::Moment moment, const CVideoObjectMsg& msg) 
         if (each.kw == msg.kw && places > 1)
             DebugPrint(each.text, data[0], data[1], data[2], data[3], data[4], data[5]);
         else if (each.kw == msg.kw)
-            DebugPrint(each.text, static_cast<int>(value(msg.kw, data[0])));
+            DebugPrint(each.text, static_cast<int>(value(msg.kw, hasIndex ? data[0] : 0)));
         else if (each.kw == eachKeyword && places < 2)
             DebugPrint(each.text, msg.kw);
         else if (each.kw == eachKeyword)
@@ -307,10 +309,16 @@ void CMessageTarget::tell(TraceLine::Moment moment, const CVideoObjectMsg& msg) 
     }
 }
 
+// The kind of the values says how much the log tells.
 void CMessageTarget::refuseIndex(CVideoObjectMsg& msg, int index, int count) const
 {
+    const Keyword* const row = this->row(msg.kw);
     SYSTEM_ERROR("illegal index!");
-    CErrorBox::GetInstance()->WriteToLogFile("index=%i, size=%i, ac=%i \n", index, count, msg.argumentClass);
+    if (row != nullptr && row->rule.kind == Rule::onOff)
+        CErrorBox::GetInstance()->WriteToLogFile("index=%i, size=%i, ac=%i \n", index, count, msg.argumentClass);
+    else if (row != nullptr && row->place().isSigned)
+        CErrorBox::GetInstance()->WriteToLogFile("   index=0x%x,  size=0x%x\n", static_cast<unsigned>(index),
+                                                 static_cast<unsigned>(count));
     msg.refuse();
 }
 
@@ -372,11 +380,8 @@ void CMessageTarget::apply(const Keyword& row, CVideoObjectMsg& msg, Reader& dat
     const auto next = data.takeBytes(row.field.size);
     if (next.empty())
         return;
-    if (!msg.hasValue()) {
-        if (row.rule.kind == Rule::range && !row.field.isSigned)
-            reportArgumentClass(msg);
-        return;
-    }
+    if (!msg.hasValue())
+        return CActuate::GetInstance()->refuseClass(row, msg);
     Number sent = numberOf(next, row.field.isSigned || msg.isStep());
     if (row.field.isSigned && msg.isStep() && row.rule.kind == Rule::range)
         sent %= row.rule.high - row.rule.low + 1;  // a digipot goes round once at most

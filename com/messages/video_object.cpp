@@ -182,9 +182,8 @@ int CVideoObject::CheckStateDataRange(char type)
             ++bad;
             reportWrongValue(msg, type);
         } else if (msg.returnValue != CHK_NONE && msg.returnValue != CHK_UNSUPPORTED) {
-            io::printf(
-                "vidobj.cpp: unexpected returnValue from COCD=%04x\n  keyword      = 0x%x)\n  return value = %i)\n",
-                address.word(), kw, static_cast<int>(msg.returnValue));
+            io::printf("vidobj: unexpected returnValue from COCD=%04x\n  keyword      = 0x%x)\n  return value = %i)\n",
+                       address.word(), kw, static_cast<int>(msg.returnValue));
         }
     }
     if (bad > 0)

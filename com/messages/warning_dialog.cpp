@@ -79,7 +79,8 @@ const KeywordTable& CWarningTarget::keywords()
         {WarningDialogOn, AT(TSwitch, isDialogOn), onOff, 0, {.manner = answered}},
         {WarningDialog, {.manner = unmarked, .actuate = call<&CWarningTarget::keepDialog>}},
     };
-    static constexpr KeywordTable table(records<TSwitch>(), rows, Reserved);
+    static constexpr KeywordTable table(records<TSwitch>(), rows, Reserved, usual, allOperational,
+                                        {Refusal::inLog, "Keyword not supported", "CD=0x%x CO=0x%x KW=0x%x\n"});
     return table;
 }
 

@@ -66,7 +66,10 @@ const KeywordTable& CAppSettings::keywords()
         crop(ProductionCrop16To9Top),  crop(ProductionCrop16To9Bottom),
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, ProductionCropUnity, usual, byRecord);
+    static constexpr KeywordTable table(records<T>(), rows, ProductionCropUnity, usual, byRecord,
+                                        {Refusal::onConsole, "   SYSTEM_ERROR",
+                                         "CAppSettings::ParseMessage: Keyword not supported %s \n  ...CD=0x%x CO=0x%x "
+                                         "KW=0x%x\n"});
     return table;
 }
 

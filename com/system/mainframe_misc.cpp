@@ -6,7 +6,8 @@ const KeywordTable& CMFMisc::keywords()
         {Reset, {.manner = unmarked, .actuate = call<&CMFMisc::noteReset>}},
         {InvalidateUndoReset, {.manner = unmarked, .actuate = call<&CMFMisc::forgetReset>}},
     };
-    static constexpr KeywordTable table(records<TMFMisc>(), rows, DefineDefault);
+    static constexpr KeywordTable table(records<TMFMisc>(), rows, DefineDefault, usual, allOperational,
+                                        refusedOnConsole);
     return table;
 }
 

@@ -15,7 +15,7 @@ const KeywordTable& CMpSidePanel::keywords()
         {KeyPressed,         TEXT(T, keypadText), text(), "0.0", {.manner = unmarked, .letter = '-'}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, KeyPressed, usual, byRecord);
+    static constexpr KeywordTable table(records<T>(), rows, KeyPressed, usual, byRecord, refusedOnConsole);
     return table;
 }
 
