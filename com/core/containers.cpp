@@ -41,8 +41,6 @@ public:
             fromHeap += size * pool.made;
         io::printf("Nodes: %d bytes allocated, %d(%d) bytes used.\n", static_cast<int>(fromHeap),
                    static_cast<int>(used), static_cast<int>(mostUsed));
-        if (fromHeap == 0)
-            return;
         for (const bool isFrequent : {true, false})
             for (const auto& [size, pool] : ofSize)
                 if ((size == 16 || size == 32) == isFrequent)

@@ -56,6 +56,7 @@ int CTickScheduler::add(Job job, JobHandle* handle)
     if (!asserted(static_cast<bool>(job.call), "func != NULL"))
         return ERROR;
     job.handle = ++lastHandle;
+    traceFrom(3, "\n%#x:%s:", vTicks, "GetFree");
     traceFrom(2, "\n%#x:%s: p=%#lx ticks=%#x", vTicks, job.isPeriodic ? "RunBlink" : "ScheduleAfter", job.handle,
               job.ticks);
     jobs.push_back(job);
@@ -108,7 +109,11 @@ void CTickScheduler::Execute(Arg, Arg, Arg)
         job.state = Job::WAITING;
         job.started += job.ticks;  // a late job keeps its phase
     }
-    std::erase_if(jobs, [](const Job& job) { return job.state == Job::CANCELLED; });
+    std::erase_if(jobs, [this](const Job& job) {
+        if (job.state == Job::CANCELLED)
+            traceFrom(3, "\n%#x:%s:", vTicks, "ReturnToFree");
+        return job.state == Job::CANCELLED;
+    });
 }
 
 bool CTickScheduler::OnShowState()

@@ -148,17 +148,37 @@ void CMsgDispatcher::keepFeedback(const CVideoObjectMsg& msg)
 
 // --- outgoing ----------------------------------------------------------------------------------------------------
 
+// Who sends is gone before the shell can find it. This object stays: `DebugOn "CMDSEND"` shows what all of them send.
+static class Senders final : public CObject {
+public:
+    const char* GetName() const override { return "CMDSEND"; }
+} senders;
+
+static void traceValue(const CVideoObjectMsg& msg)
+{
+    Reader data(msg.data);
+    if (msg.data.empty())
+        io::printf(" Send:AC=%i  KW=%i\n", msg.argumentClass, msg.kw);
+    else if (msg.data.size() == sizeof(u8))
+        io::printf(" Send:AC=%i  KW=%i  byte=%i\n", msg.argumentClass, msg.kw, data.take<u8>());
+    else if (msg.data.size() == sizeof(s16))
+        io::printf(" Send:AC=%i  KW=%i  int16=%i\n", msg.argumentClass, msg.kw, data.take<s16>());
+}
+
 // All that leaves the panel, and what it sends to its own objects, passes here, whoever sends it.
 void CMsgDispatcher::traceSent(std::span<const u8> messages) const
 {
     constexpr u32 SENT = 0x8;
     static constexpr const char* CLASSES[] = {"RESERVED", "SET ABSOLUTE", "INCREMENT",      "READ",
                                               "ANSWER",   "SET ABS INTP", "INCREMENT INTP", "EVENT"};
-    if (!tracesFlood(SENT, 1))
+    const bool isOfSenders = senders.tracesFlood(SENT, 1);
+    if (!isOfSenders && !tracesFlood(SENT, 1))
         return;
     for (CVideoObjectMsg msg; takeMessage(messages, msg);) {
         if (isConfidential(msg.destination, msg.kw))
             continue;
+        if (isOfSenders)
+            traceValue(msg);
         const bool isLong = (msg.whole[0] & 31) == 31;
         io::printf("%s format\nAC    = %s\n", isLong ? "Extended length" : "Standart", CLASSES[msg.argumentClass]);
         io::printf(isLong ? "Count = %i\nCD    = %i\nCO    = %i\nKW    = %i\n" : "Count= %i  CD= %i  CO= %i  KW= %i\n",

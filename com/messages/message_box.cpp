@@ -226,6 +226,19 @@ u32 CMsgBox::simulcastAddress() const
     return htonl((ntohl(CIPAddress::GetInstance()->MyMFAddress()) & ~0xFFu) | simulcastOctet);
 }
 
+sockaddr_in CMsgBox::simulcastTarget() const
+{
+    return simulcastOctet != 0 ? socketAddress(simulcastAddress()) : sockaddr_in{};
+}
+
+void CMsgBox::SetSimulcastAddress(u8 lastOctet)
+{
+    simulcastOctet = lastOctet;
+    const sockaddr_in to = simulcastTarget();
+    traceFrom(1, "\n %s s_fam=%04x, s_port=%04x, s_addr=%08x", __func__, to.sin_family, ntohs(to.sin_port),
+              static_cast<unsigned>(ntohl(to.sin_addr.s_addr)));
+}
+
 // An unreachable network gets a route, and the datagram a second try.
 bool CMsgBox::transmit(std::span<const u8> messages, const sockaddr_in& to)
 {
@@ -338,7 +351,7 @@ void CMsgBox::trace(u32 category, const char* action, std::span<const u8> messag
 bool CMsgBox::OnShowState()
 {
     const auto address = [](const sockaddr_in& shown) { return static_cast<unsigned>(ntohl(shown.sin_addr.s_addr)); };
-    const sockaddr_in simulcast = simulcastOctet != 0 ? socketAddress(simulcastAddress()) : sockaddr_in{};
+    const sockaddr_in simulcast = simulcastTarget();
     io::printf("---- %s-------------------\n", "TBool CMsgBox::OnShowState ()");
     io::printf("feedbackToWhom:%d\n", feedbackKind);
     io::printf("recvsAddress s_fam=%04x, s_port=%04x, s_addr=%08x\n", lastSender.sin_family, ntohs(lastSender.sin_port),

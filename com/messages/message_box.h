@@ -43,7 +43,7 @@ public:
     bool HasFeedback() const { return feedbackLength > 0; }
 
     void SetSimulcastMode(u8 mode) { simulcastMode = mode; }  // 0, 1: mainframe, 2: only its second, 3: both
-    void SetSimulcastAddress(u8 lastOctet) { simulcastOctet = lastOctet; }  // the second mainframe's. 0: none
+    void SetSimulcastAddress(u8 lastOctet);                   // the second mainframe's. 0: none
 
     int SocketDescriptor() const { return descriptor; }
 
@@ -62,7 +62,8 @@ private:
     bool transmit(std::span<const u8> messages, const sockaddr_in& to);
     void noteFailure(int error);
     void noteSuccess();
-    u32 simulcastAddress() const;  // it lives on the network of the first
+    u32 simulcastAddress() const;         // it lives on the network of the first
+    sockaddr_in simulcastTarget() const;  // all zero without a second one
     void traceAddresses() const;
     void trace(u32 category, const char* action, std::span<const u8> messages, const sockaddr_in& peer) const;
 

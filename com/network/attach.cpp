@@ -58,6 +58,7 @@ void CInitPhase::ExecuteInitPhase()
         const ModelLock model;
         traceFrom(1, "%s ReadAddresses\n", "ExecuteInitPhase");
         CIPAddress::GetInstance()->ReadAddresses();
+        traceFrom(1, "%s memcpy ( &tInitPhase.myMainframe,\n", "ExecuteInitPhase");
         thePanel->clear();
     }
     while (!attach() || !beginOperation()) {
@@ -93,6 +94,7 @@ bool CInitPhase::beginOperation()
 bool CInitPhase::attach()
 {
     isRestarting = false;
+    traceFrom(1, "%s stateMachine    = IS_NO_CONNECTION\n", "ExecuteInitPhase");
     enter(NO_CONNECTION);
     if (!connect() || !loadFiles())
         return false;

@@ -33,10 +33,19 @@ struct TPing {
 };
 static_assert(sizeof(TPing) == 13);
 
+bool isUnreachable(int error) { return error == ENETUNREACH || error == EHOSTUNREACH; }
+
+void reportFailure(const char* what, int error)
+{
+    SYSTEM_ERROR("%s", what);
+    CErrorBox::GetInstance()->WriteToLogFile("\n%s line %d, funcVal = %d, errno = %x", __FILE_NAME__, __LINE__, ERROR,
+                                             static_cast<unsigned>(error));
+}
+
 // An unreachable network gets a route through the device itself.
 bool addRoute(u32 address, int error)
 {
-    if (error != ENETUNREACH && error != EHOSTUNREACH)
+    if (!isUnreachable(error))
         return false;
     char host[18], network[18];
     inet_ntoa_b({address}, host);
@@ -90,6 +99,8 @@ void CDeviceTable::pingTask()
         traceFrom(1, "\n%s:%d %s", __FILE_NAME__, __LINE__, count > 0 ? "Got Message" : "No Message");
         if (count > 0)
             receivePongs();
+        else
+            traceFrom(1, "\n%s:%d %s to=%d", __FILE_NAME__, __LINE__, "Timeout", ticks);
         if (ticksToNextCycle() <= 0)
             runCycle();
     }
@@ -184,9 +195,14 @@ void CDeviceTable::pingSome()
 void CDeviceTable::sendITry(EMsgBoxAddrKind kind, u32 device)
 {
     if (traces(0x20, 2))
-        DebugPrint("\n%s SendITry to %x", __FILE_NAME__, static_cast<unsigned>(ntohl(device)));
-    if (!CITry::GetInstance()->SendITry(kind, device, AC_EVENT))
-        iTryErrno = errno;
+        DebugPrint("\n%s SendITry to %s", __FILE_NAME__,
+                   dotted(device != 0 ? device : CIPAddress::GetInstance()->MulticastAddress()).c_str());
+    if (CITry::GetInstance()->SendITry(kind, device, AC_EVENT))
+        return;
+    const int error = errno;
+    pingsWithoutBuffer += error == ENOBUFS;
+    if (!isUnreachable(error) && std::exchange(iTryErrno, error) == 0)
+        reportFailure(" CDeviceTable::SendITry sendTo failed", error);
 }
 
 void CDeviceTable::sendPing(Entry& entry)
@@ -213,11 +229,8 @@ void CDeviceTable::sendPing(Entry& entry)
     if (addRoute(entry.info.ipAddr, entry.lastErrno))
         return;
     pingsWithoutBuffer += entry.lastErrno == ENOBUFS;
-    if (std::exchange(entry.isErrorLogged, true))
-        return;
-    SYSTEM_ERROR(" CDeviceTable::SendPing sendTo failed");
-    CErrorBox::GetInstance()->WriteToLogFile("\n%s line %d, funcVal = %d, errno = %x", __FILE_NAME__, __LINE__, ERROR,
-                                             static_cast<unsigned>(entry.lastErrno));
+    if (!std::exchange(entry.isErrorLogged, true))
+        reportFailure(" CDeviceTable::SendPing sendTo failed", entry.lastErrno);
 }
 
 void CDeviceTable::receivePongs()

@@ -97,6 +97,11 @@ bool isNorvexMainframe() { return CSystem::GetInstance()->IsNorvexMF(); }
 class Requests final : public CObject {
 public:
     const char* GetName() const override { return "AUTODEL"; }
+    bool OnShowState() override
+    {
+        io::printf("CAutoDelegation\n%sOnShowState() not implemented yet !\n", STARS);
+        return true;
+    }
 } requests;
 
 }  // namespace

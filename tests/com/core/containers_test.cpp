@@ -12,7 +12,8 @@ TEST_F(BoardTest, NodesComeFromPools)
             shellCall("ShowNodes");
             return takeConsole();
         };
-        EXPECT_EQ(show(), "Nodes: 0 bytes allocated, 0(0) bytes used.\n");
+        EXPECT_EQ(show(), "Nodes: 0 bytes allocated, 0(0) bytes used.\n0 times 16 byte, 0 used\n"
+                          "0 times 32 byte, 0 used\n");
         std::vector<std::pair<void*, std::size_t>> blocks;
         const auto take = [&](std::size_t size, int count) {
             for (; count > 0; --count) {
