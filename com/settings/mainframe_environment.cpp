@@ -54,8 +54,20 @@ const KeywordTable& CMfEnvironment::keywords()
         {SerialTallyInAssignAll, {.actuate = call<&CMfEnvironment::setTallyInColour>,
                             .check = call<&CMfEnvironment::checkTallyIn>, .answer = call<&CMfEnvironment::answerTally>, .letter = 'E'}},
     };
+    static constexpr TraceLine traces[] = {
+        {GenlockPhase,                   1, "genlockPhase %i \n",               TraceLine::driven},
+        {Standard,                       1, "standard %x \n",                   TraceLine::driven},
+        {ExternRef,                      1, "\nextRef=%04x",                    TraceLine::driven},
+        {SyncInputSelect,                1, "snycInputSelect %x \n",            TraceLine::driven},
+        {DigitalRefInputSDStandard,      1, "digitalRefInput %x \n",            TraceLine::driven},
+        {CurrentStandard,                1, "\ncurrStd=%04x",                   TraceLine::driven},
+        {DigitalRefInputHDStandard,      1, "digitalRefInputHDStd %x \n",       TraceLine::driven},
+        {SyncInputSelectMultiStandardHD, 1, "syncInputSelectMultiStdHD %x \n",  TraceLine::driven},
+        {WhiteMatteReplacement,          1, "m_WhiteMatteReplacement %x \n",    TraceLine::driven},
+    };
     // clang-format on
-    static constexpr KeywordTable table(records<E, S>(), rows, SerialTallyInAssignAll, unmarked, byRecord);
+    static constexpr KeywordTable table(records<E, S>(), rows, SerialTallyInAssignAll, unmarked, byRecord,
+                                        refusedOnConsole, traces);
     return table;
 }
 
@@ -108,8 +120,10 @@ static constexpr std::size_t TIMING_SIZE = 4, RANGE_SIZE = 10;
 
 void CMfEnvironment::setTiming(CVideoObjectMsg& msg, const Keyword&)
 {
-    if (isWhole(msg, TIMING_SIZE))
-        std::memcpy(&live.timingVertical, msg.data.data(), TIMING_SIZE);
+    if (!isWhole(msg, TIMING_SIZE))
+        return;
+    std::memcpy(&live.timingVertical, msg.data.data(), TIMING_SIZE);
+    traceFrom(1, "\naux1Timing:H:%i V:%i ", live.timingHorizontal + 0, live.timingVertical + 0);
 }
 
 void CMfEnvironment::answerTiming(CVideoObjectMsg& msg, const Keyword&)
@@ -119,9 +133,12 @@ void CMfEnvironment::answerTiming(CVideoObjectMsg& msg, const Keyword&)
 
 void CMfEnvironment::setPhasingRange(CVideoObjectMsg& msg, const Keyword&)
 {
-    if (isWhole(msg, RANGE_SIZE))
-        std::ranges::copy(msg.data.first(RANGE_SIZE),
-                          record(State::own).subspan(offsetof(TMfEnvrnmStatus, pixelLow)).begin());
+    if (!isWhole(msg, RANGE_SIZE))
+        return;
+    std::ranges::copy(msg.data.first(RANGE_SIZE),
+                      record(State::own).subspan(offsetof(TMfEnvrnmStatus, pixelLow)).begin());
+    traceFrom(2, "\nphRange:PixLo=%i, PixHi=%i, LineLo=%i, LineHi:%i, PPL=%i", live.pixelLow + 0, live.pixelHigh + 0,
+              live.lineLow + 0, live.lineHigh + 0, live.pixelsPerLine + 0);
 }
 
 void CMfEnvironment::drive(const CVideoObjectMsg& msg)

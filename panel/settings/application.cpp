@@ -31,7 +31,12 @@ const KeywordTable& CMpCpApplication::keywords()
                                   .check = call<&CMpCpApplication::checkMachines>}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T>(), rows, MachineCtrlAssign, answered, byRecord);
+    static constexpr TraceLine traces[] = {
+        {eachKeyword, 1, "CMpCpApplication::ParseMessage() : kw=0x%-2.2x\n"},
+        {LogoOnAir, 1, "logomode=%d\n", TraceLine::driven},
+    };
+    static constexpr KeywordTable table(records<T>(), rows, MachineCtrlAssign, answered, byRecord, refusedOnConsole,
+                                        traces);
     return table;
 }
 
@@ -41,6 +46,11 @@ bool CMpCpApplication::Init(TCmdDestObj newAddress)
     if (has<TCpApplication>())
         panelState().application = &record<TCpApplication>();
     return result;
+}
+
+void CMpCpApplication::InitApplicationSettings()
+{
+    traceFrom(1, "LOGO-ONAIR=%d\n", record<TCpApplication>().logoOnAir);
 }
 
 void CMpCpApplication::warn(CVideoObjectMsg&, const Keyword&)
@@ -100,6 +110,7 @@ std::span<const TextLine> CMpCpApplication::applicationLines(std::string_view) c
         {"MachCtrlAssign# = %i",         AT(T, machCtrlAssign[0]), {.repeated = {16, sizeof(Stored<u16>), 0}}},
     };
     // clang-format on
+    traceFrom(1, "CMpCpApplication::CreateAppDataFD()\n");
     return lines;
 }
 

@@ -12,6 +12,7 @@ public:
     CMpCpApplication() : CVideoObject(keywords()) {}
 
     bool Init(TCmdDestObj newAddress) override;
+    void InitApplicationSettings() override;
     std::span<const TextLine> applicationLines(std::string_view file) const override;
     void prepareSettings(std::span<u8> settings) const override;
     bool OnShowState() override;

@@ -60,7 +60,12 @@ const KeywordTable& CMpControlPanel::keywords()
         {FileTransferError,   {.manner = unmarked, .actuate = readOnly, .at = AT(S, fileXferError)}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, S>(), rows, FileTransferError, answered);
+    static constexpr TraceLine traces[] = {
+        {eachKeyword, 1, "MpControlPanel::ParseMessage() : kw=0x%-2.2x\n"},
+        {TMemoKeypadActivate, 1, "CMpControlPanel : keypad active=%d\n", TraceLine::driven},
+    };
+    static constexpr KeywordTable table(records<T, S>(), rows, FileTransferError, answered, allOperational,
+                                        refusedOnConsole, traces);
     return table;
 }
 
@@ -160,6 +165,8 @@ void CMpControlPanel::delegateMemory(CVideoObjectMsg& msg, const Keyword& row)
 {
     Reader data(msg.data);
     const int place = data.rest().empty() ? -1 : recordRow(data.take<u8>());
+    traceFrom(1, "KwMemoDelegation() : cpME=%d del=%d ac=0x%-2.2x\n", place, Reader(data).take<u8>(),
+              msg.argumentClass);
     if (isEvent(msg) && place >= 0)
         apply(row, msg, data, place);
 }
@@ -196,6 +203,7 @@ void CMpControlPanel::answerFaders(CVideoObjectMsg& msg, const Keyword&)
 
 void CMpControlPanel::activateKeypad(CVideoObjectMsg& msg, const Keyword& row)
 {
+    traceFrom(1, "MpControlPanel::KwTMemoKey..() : AC=0x%-2.2x", msg.argumentClass);
     if (msg.argumentClass == AC_EVENT)
         msg.argumentClass = AC_SET_ABSOLUTE;
     Reader data(msg.data);
@@ -258,6 +266,9 @@ void CMpControlPanel::delegate(CVideoObjectMsg& msg, const Keyword&)
     if (!data.take(lastDelegation))
         return msg.refuse();
     const auto [section, cd, co, keyword, option] = lastDelegation;
+    if (tracesFlood(0x8000, 1))
+        io::printf("CMpControlPanel : Delegate section=%d cd=0x%-2.2x co=0x%-2.2x kw=0x%-2.2x opt=0x%-2.2x\n", section,
+                   cd, co, keyword, option);
     CAutoDelegation::AutoDelegationBySection(DelegatedSection{section},
                                              TDelegation{cd, co, keyword}.withOption(option));
 }

@@ -53,8 +53,21 @@ const KeywordTable& CMpCpEnvironment::keywords()
         {MEDelAssignment,       AT(E, meDelAssignment),       range(0, 5), 0, {.manner = together,
                                 .actuate = call<&I::setMEAssignment>}},
     };
+    static constexpr TraceLine traces[] = {
+        {eachKeyword,       1, "CMpCpEnvironment::ParseMessage() : kw=0x%-2.2x\n"},
+        {PgmPstMode,        1, "ptCpEnv->pgmPstMode=%d\n",                      TraceLine::actuated},
+        {PgmPstMode,        1, "driving pgmPstMode\n",                          TraceLine::driven},
+        {CutRight,          1, "ptCpEnv->cutRight=%d\n",                        TraceLine::actuated},
+        {CutRight,          1, "driving cutRight\n",                            TraceLine::driven},
+        {NumShiftButtons,   1, "ptCpEnv->numShiftButtons=%d\n",                 TraceLine::actuated},
+        {SimulcastMode,     1, "simulcastMode=%d\n",                            TraceLine::actuated},
+        {SimulcastAddress,  1, "ptCpEnv->simulcastAddr=%d\n",                   TraceLine::actuated},
+        {SimulcastAddress,  1, "driving simulcastAddr=%02x\n",                  TraceLine::driven},
+        {PPDSKTransDelMode, 1, "ptCpEnv->ppDskTransDelMode=%d\n",               TraceLine::actuated},
+    };
     // clang-format on
-    static constexpr KeywordTable table(records<E, Simulcast>(), rows, MEDelAssignment, answered, byRecord);
+    static constexpr KeywordTable table(records<E, Simulcast>(), rows, MEDelAssignment, answered, byRecord,
+                                        refusedOnConsole, traces);
     return table;
 }
 
@@ -167,6 +180,12 @@ std::span<const Setting> CMpCpEnvironment::settings() const
     return lines.get();
 }
 
+int CMpCpEnvironment::SaveEnvironmentSettings(std::FILE* file)
+{
+    traceFrom(1, "MpCpEnvironment::SaveEnvironmentSettings()\n");
+    return CVideoObject::SaveEnvironmentSettings(file);
+}
+
 // --- messages that name a row, a key or a button -------------------------------------------------------------------
 
 void CMpCpEnvironment::setXBarMemo(CVideoObjectMsg& msg, const Keyword& row)
@@ -200,8 +219,10 @@ void CMpCpEnvironment::answerKeyFunctions(CVideoObjectMsg& msg, const Keyword&)
 {
     std::array<u8, 4 * KEYS> functions;
     Writer writer(functions);
-    for (int row = 0; row < panelKeys().rows; ++row)
+    for (int row = 0; row < panelKeys().rows; ++row) {
+        traceFrom(2, "KwUserProgrammableKey() : feedback for cd=%d (intern=%d)\n", row, recordRow(row));
         writer.putBytes(record<TCpEnvironment>().upkFunctions[recordRow(row)]);
+    }
     answer(msg, writer.written());
 }
 

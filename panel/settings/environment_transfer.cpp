@@ -22,9 +22,10 @@ namespace {
 constexpr EArgClass GIVES_UP = AC_SET_ABSOLUTE;  // in place of the event that asks for a transfer
 
 struct Request {
-    u32 host, asker;  // network addresses
-    std::string remote;
-    std::vector<u8> command;
+    const CObject* environment;  // has its steps traced
+    u32 host = 0, asker = 0;     // network addresses
+    std::string remote = {};
+    std::vector<u8> command = {};
 
     // One answer, which sends the command again, or the one that gives up what it has begun.
     void ask(const char* title, const char* line1, const char* line2, const char* label, const char* text) const
@@ -55,6 +56,8 @@ bool take(const CVideoObjectMsg& msg, Request& request)
     }
     storeText(path, text);
     request.remote = std::string(textIn(path)) + '\\' + FILE_NAME;
+    request.environment->traceFrom(3, "IPAddr = 0x%08x\nremoteName = %s\n", static_cast<unsigned>(ntohl(request.host)),
+                                   request.remote.c_str());
     request.asker = msg.sender != 0 ? msg.sender : CIPAddress::GetInstance()->MyAddress();
     request.command.assign(msg.whole.begin(), msg.whole.end());
     return true;
@@ -71,8 +74,11 @@ void start(Request&& request, void (*run)(const Request&))
 bool copyFile(const Request& request, const char* command, int file)
 {
     constexpr int REPEATS = 3, PAUSE_TICKS = 3;
-    return appTFTPCopy(net::dotted(request.host).c_str(), request.remote.c_str(), command, file, REPEATS,
-                       PAUSE_TICKS) == OK;
+    request.environment->traceFrom(2, "TFTP Copy %s\n", request.remote.c_str());
+    const bool isGood = appTFTPCopy(net::dotted(request.host).c_str(), request.remote.c_str(), command, file, REPEATS,
+                                    PAUSE_TICKS) == OK;
+    request.environment->traceFrom(2, isGood ? "TFTP Copy ok!\n" : "TFTP Copy failed!\n");
+    return isGood;
 }
 
 }  // namespace
@@ -84,8 +90,10 @@ static const char* storeFile(const Request& request)
 {
     if (!writeEnvironment())
         return "Unknown Error";
+    request.environment->traceFrom(2, "Try to store %s (pos1) to SP\n", ON_RAM_DISK);
     const io::Descriptor file(io::open(ON_RAM_DISK, O_RDONLY));
     if (file < 0) {
+        request.environment->traceFrom(2, "File not found\n");
         SYSTEM_ERROR("open environment file failed!");
         return "Environment file not found";
     }
@@ -99,9 +107,9 @@ static void store(const Request& request)
         request.ask("Store Environment Error", "Store failed", failure, "retry", "retry to store");
 }
 
-void storeEnvironment(CMessageTarget&, CVideoObjectMsg& msg, const Keyword&)
+void storeEnvironment(CMessageTarget& environment, CVideoObjectMsg& msg, const Keyword&)
 {
-    Request request;
+    Request request{&environment};
     if (msg.argumentClass == AC_EVENT && take(msg, request))
         start(std::move(request), store);
 }
@@ -113,9 +121,11 @@ static bool isResetPending = false;  // the file is there, and the operator pull
 
 static const char* loadFile(const Request& request)
 {
+    request.environment->traceFrom(2, "Try to Load remote file from %s\n", ON_RAM_DISK);
     io::Draft draft(ON_RAM_DISK);
     io::Descriptor file(io::creat(draft.path(), O_WRONLY));
     if (file < 0) {
+        request.environment->traceFrom(2, "Can not create File\n");
         SYSTEM_ERROR("create environment file failed!");
         return "Can not create environment file !";
     }
@@ -142,13 +152,13 @@ static void load(const Request& request)
 }
 
 // The operator's answer is the same command once more, while the question is still open.
-void loadEnvironment(CMessageTarget&, CVideoObjectMsg& msg, const Keyword&)
+void loadEnvironment(CMessageTarget& environment, CVideoObjectMsg& msg, const Keyword&)
 {
     if (msg.argumentClass == GIVES_UP) {
         isResetPending = false;
         return keepOwnEnvironment();
     }
-    Request request;
+    Request request{&environment};
     if (msg.argumentClass != AC_EVENT || !take(msg, request))
         return;
     if (!CWarningDialog::IsDialogOn() || request.command != asked) {

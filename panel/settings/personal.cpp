@@ -66,7 +66,9 @@ const KeywordTable& CMpCpPersonalSettings::keywords()
         {LCDBacklightIntensity,            AT(T, lcdBacklightIntensity),             range(0, 4095), 4095},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, Shift>(), rows, LCDBacklightIntensity, answered);
+    static constexpr TraceLine traces[] = {{eachKeyword, 1, "MpControlPanel::ParseMessage() : kw=0x%-2.2x\n"}};
+    static constexpr KeywordTable table(records<T, Shift>(), rows, LCDBacklightIntensity, answered, allOperational,
+                                        refusedOnConsole, traces);
     return table;
 }
 
@@ -183,6 +185,7 @@ void CMpCpPersonalSettings::answerShiftButtons(CVideoObjectMsg& msg, const Keywo
     answer(perRow, {&record<TCpPersonalSettings>().shiftButtonsPerBusRow, 1});
     const u8 mode = GetBusLevelDefaultAssignment();
     answer(msg, {&mode, 1});
+    traceFrom(1, "CMpCpPersonalSettings::KwBusLevelDelDefaultAssignment() : mode=%d\n", mode);
 }
 
 // --- as a file: the keyword in hexadecimal, its value in decimal ---------------------------------------------------
