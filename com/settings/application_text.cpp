@@ -91,9 +91,10 @@ static constexpr TextLine globalSettings[] = {
     {"VideoStore_VKLevel = %i", AT(T, videoStore.vkLevel)},
 };
 
+template <Accepted assignment>  // of its effects
 static constexpr TextLine dve[] = {
     {"\r\nEffectIdent# = \"%s\"",        TEXT(TAppSetDve, effects[0].identifier),   {.repeated = EFFECTS}},
-    {"EffectAssign# = %i",               AT(TAppSetDve, effects[0].assignment),     unsigned8, {.repeated = EFFECTS}},
+    {"EffectAssign# = %i",               AT(TAppSetDve, effects[0].assignment),     assignment, {.repeated = EFFECTS}},
     {"Reverse# = %i",                    AT(TAppSetDve, effects[0].reverse),        flag, {.repeated = EFFECTS}},
     {"Start# = \"%02i:%02i:%02i:%02i\"", bytesOf(AT(TAppSetDve, effects[0].start)), {.repeated = EFFECTS}},
     {"End# = \"%02i:%02i:%02i:%02i\"",   bytesOf(AT(TAppSetDve, effects[0].end)),   {.repeated = EFFECTS}},
@@ -253,7 +254,8 @@ static constexpr Sections all[] = {
     {"Location",       1, 1,   location,       0,                      sizeof(T),                  above},
     {"Resources",      1, 1,   resources,      0,                      0,                          above},
     {"GlobalSettings", 1, 1,   globalSettings, 0,                      sizeof(T),                  above},
-    {"Dve#",           1, 2,   dve,            offsetof(T, dve),       sizeof(TAppSetDve),         above},
+    {"Dve#",           1, 1,   dve<byteOrZero>, offsetof(T, dve[0]),   sizeof(TAppSetDve),         above},
+    {"Dve#",           2, 1,   dve<unsigned8>, offsetof(T, dve[1]),    sizeof(TAppSetDve),         above},
     {"",               1, 5,   misc,           offsetof(T, misc),      sizeof(TMeMiscApplication), aboveAll, miscNames},
     inputs(0, FIRST_VIRTUAL, 3, aboveAll | below),
     inputs(FIRST_VIRTUAL, VIRTUAL, 4, below),

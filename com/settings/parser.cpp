@@ -268,6 +268,8 @@ void CParser::Error(const char* text) const
         io::printf("%s in line %i\n", text, lineNumber);
 }
 
+static constexpr char GOES_ON[] = "unexpected parameter, missing ','";
+
 void CParser::ParseLine(std::string_view line)
 {
     constexpr std::size_t LONGEST_NAME = 40;
@@ -278,10 +280,13 @@ void CParser::ParseLine(std::string_view line)
     skipBlanks(rest);
     const auto name = takeSome(rest, NAME);
     const bool isKey = !name.empty() && takeCharacter(rest, isHeading ? ']' : '=');
-    if (name.size() > LONGEST_NAME)
+    if (name.size() > LONGEST_NAME) {
+        if (!isHeading)
+            Error("Token too long");  // as a key, and then as a value
         return Error("Token too long");
+    }
     if (!isKey)
-        return takeValues(line);  // of the key before
+        return takeValues(line, GOES_ON);  // of the key before
 
     if (isSeparated)
         Error("warning, parameter expected");
@@ -295,7 +300,7 @@ void CParser::ParseLine(std::string_view line)
         detectEntryKey(name);
         isSeparated = true;
     }
-    takeValues(rest);
+    takeValues(rest, isHeading ? GOES_ON : "warning, unexpected parameter, missing ','");
 }
 
 // A key that ends with digits may be one of several alike.
@@ -319,7 +324,7 @@ void CParser::detectEntryKey(std::string_view name)
         Error("Error, illegal entry key name");
 }
 
-void CParser::takeValues(std::string_view text)
+void CParser::takeValues(std::string_view text, const char* unseparated)
 {
     while (!isEnd(text)) {
         int first = 0, last = 0;
@@ -328,6 +333,7 @@ void CParser::takeValues(std::string_view text)
             if (isSeparated)
                 Error("warning, unexpected ','");
             isSeparated = true;
+            unseparated = GOES_ON;
             continue;
         }
         const bool isHex = entry != nullptr && !isQuoted(*entry) && conversionIn(entry->form).back() == 'x';
@@ -338,10 +344,11 @@ void CParser::takeValues(std::string_view text)
             if (const char* const reason = tooLong(text))
                 Error(reason);
             skipValue(text);
+            unseparated = GOES_ON;
             continue;
         }
         if (!isSeparated)
-            Error("warning, unexpected parameter, missing ','");
+            Error(unseparated);
         isSeparated = takeCharacter(text, ',');
         if (!isNumber)
             takeString(quoted);
@@ -371,7 +378,8 @@ static Limits limitsOf(Accepted accepted, const Field& field)
                          BYTE,
                          {-2048, 2047, "Error, signed 12bit parameter out of range", "Error, 12bit parameter expected"},
                          {0, 4095, "Error, unsigned 12bit parameter out of range", "Error, 12bit parameter expected"},
-                         {0, 3, "Error, resource not in [PP,ME1-ME4]", NO_BYTE}};
+                         {0, 3, "Error, resource not in [PP,ME1-ME4]", NO_BYTE},
+                         SIGNED};
     if (accepted != whatFits)
         return BY_ACCEPTED[accepted];
     return field.size == 2 ? (field.isSigned ? SIGNED : UNSIGNED) : field.size == 4 ? ANY : BYTE;
@@ -419,7 +427,7 @@ std::span<u8> CParser::recordOf(const TextLine& line, int number) const
 void CParser::OnEntryInt(const TextLine& line, int number, int index, int value)
 {
     if (const auto to = at(recordOf(line, number), line.place(index)); !to.empty())
-        store(to, value);
+        store(to, line.accepted == byteOrZero && (value < 0 || value > 255) ? 0 : value);
 }
 
 void CParser::OnEntryString(const TextLine& line, int number, int, std::string_view text)

@@ -17,8 +17,9 @@
 
 extern int public_sparserError;  // shell: not 0, and whatever is refused in a file is shown on the console
 
-// What a value between no quotation marks may be. Any other is refused, and the record stays as it is.
-enum Accepted : u8 { whatFits, flag, unsigned8, signed12, unsigned12, meSection };
+// What a value between no quotation marks may be. Any other is refused, and the record stays as it is; one that is too
+// large for a byteOrZero counts as 0.
+enum Accepted : u8 { whatFits, flag, unsigned8, signed12, unsigned12, meSection, byteOrZero };
 
 struct TextLine;
 
@@ -100,7 +101,7 @@ protected:
 
 private:
     void detectEntryKey(std::string_view name);
-    void takeValues(std::string_view text);
+    void takeValues(std::string_view text, const char* unseparated);
     bool takeInt(int value);  // false: the rest of a range has no place
     void takeString(std::string_view text);
     std::span<u8> recordOf(const TextLine& line, int number) const;
