@@ -15,8 +15,8 @@ public:
     virtual int Open(int mode, const char* name) = 0;
     virtual bool OpenFailedIsOk() const { return false; }  // then the error log doesn't tell of it
 
-    int Read(char* block, int room);           // the bytes placed there, 0 at the end
-    int Write(const char* block, int length);  // -1: the file has no room for them
+    virtual int Read(char* block, int room);           // the bytes placed there, 0 at the end
+    virtual int Write(const char* block, int length);  // -1: the file has no room for them
 
     // The contents were written wholly, and hold from now on. 0 or -1.
     virtual int Take(int objects) = 0;  // that the header announced

@@ -22,11 +22,30 @@ public:
 
     int Open(int mode, const char* name) override
     {
+        traceFile(1,
+                  "CApplicationFileDriver :: Open is called\n   fromLoader = %i\n   mode       = %i\n"
+                  "   FileFormate= %s\n   appNr      = %i\n\n",
+                  0, mode, "ASCII", application);
         settings = CDataBase::GetInstance()->GetEntry({CD_APPLICATION, application});
         if (settings != nullptr)
             return CSettingsFileDriver::Open(mode, name);
         CErrorBox::GetInstance()->WriteToLogFile("Error: Illegal appNr = %i\n", application);
         return -1;
+    }
+    int Read(char* block, int room) override
+    {
+        traceFile(1, "CApplicationFileDriver :: Read(%p,%d)\n", static_cast<void*>(block), room);
+        return CSettingsFileDriver::Read(block, room);
+    }
+    int Write(const char* block, int length) override
+    {
+        traceFile(1, "\nCApplicationFileDriver :: Write\n   Buffer (size = %i):\n>>%.*s<<\n\n", length, length, block);
+        return CSettingsFileDriver::Write(block, length);
+    }
+    int Take(int objectCount) override
+    {
+        traceFile(1, "CApplicationFileDriver :: Close\n   fileOk = %i\n   objNr  = %i\n\n", 1, objectCount);
+        return CSettingsFileDriver::Take(objectCount);
     }
 
 private:

@@ -4,11 +4,26 @@
 #include "com/messages/messages.h"
 #include "platform/io/io.h"
 #include "platform/io/listing.h"
+#include "platform/kernel/shell.h"
 
 #include <algorithm>
+#include <cstdarg>
 #include <optional>
 
 static constexpr u32 TO_THE_END = 0xFFFFFFFF;
+
+static int nFileArchiveDebug = 0;
+SHELL_VARIABLE(nFileArchiveDebug);
+
+[[gnu::format(printf, 1, 2)]] static void trace(const char* format, ...)
+{
+    std::va_list values;
+    va_start(values, format);
+    if (nFileArchiveDebug != 0)
+        DebugPrintList(format, values);
+    va_end(values);
+}
+static const char* outcome(bool isGood) { return isGood ? "OK" : "failed"; }
 
 ArchivePacker::ArchivePacker(std::string newDirectory, std::string_view onlyFile)
     : directory(std::move(newDirectory)), isAlone(!onlyFile.empty())
@@ -17,6 +32,7 @@ ArchivePacker::ArchivePacker(std::string newDirectory, std::string_view onlyFile
         files.emplace_back(onlyFile);
         return;
     }
+    trace("Dir: open Directory %s for serializing %s\n", directory.c_str(), outcome(io::isDirectory(directory)));
     files = io::namesIn(directory);
     std::erase(files, "contents.cnt");
     std::ranges::reverse(files);
@@ -33,12 +49,15 @@ bool ArchivePacker::next(std::string& stream)
         if ((!isAlone && (io::stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode))) ||
             io::readWhole(path.c_str(), contents) != OK)
             continue;
+        const int size = static_cast<int>(contents.size());
+        trace("Dir: found file %s size %d\nArchive: write fileheader %s\n", name.c_str(), size, name.c_str());
         FileHead head{};
         std::copy_n(name.begin(), std::min(name.size(), sizeof head.name - 1), head.name);
         head.time = static_cast<u32>(status.st_mtime);
         head.length = isAlone ? TO_THE_END : static_cast<u32>(contents.size());
         stream.append(reinterpret_cast<const char*>(&head), sizeof head);
         stream += contents;
+        trace("Archive: serialize %d bytes\n", static_cast<int>(sizeof head) + size);
         return true;
     }
     return false;
@@ -61,6 +80,8 @@ static std::optional<io::NamedContents> takeFile(Reader& reader)
 
 bool unpackArchive(std::span<const u8> stream, const std::string& directory, io::Others others)
 {
+    trace("Archive: Open Archive for deserializing into %s\nArchive: deserialize %d bytes\n", directory.c_str(),
+          static_cast<int>(stream.size()));
     Reader reader(stream);
     std::vector<io::NamedContents> files;
     bool isGood = true;
@@ -70,6 +91,7 @@ bool unpackArchive(std::span<const u8> stream, const std::string& directory, io:
             isGood = false;
             break;
         }
+        trace("Archive: deserialize %s\n", file->name.c_str());
         if (asserted(io::nameOk(file->name), "FALSE"))
             files.push_back(std::move(*file));
         else
@@ -77,5 +99,8 @@ bool unpackArchive(std::span<const u8> stream, const std::string& directory, io:
     }
     if (!isGood && others == io::Others::go)
         return false;
-    return asserted(io::writeSet(directory, files, others) == OK, "FALSE") && isGood;
+    const bool isWritten = io::writeSet(directory, files, others) == OK;
+    for (const io::NamedContents& file : files)
+        trace("Dir: open file %s %s\n", file.name.c_str(), outcome(isWritten));
+    return asserted(isWritten, "FALSE") && isGood;
 }

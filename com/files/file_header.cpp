@@ -1,6 +1,7 @@
 #include "com/files/file_header.h"
 
 #include "com/core/text.h"
+#include "com/files/object_file.h"
 #include "com/logs/error_log.h"
 
 std::string GenerateHeader(const TFileHeader& header, u32 objects)
@@ -12,6 +13,7 @@ std::string GenerateHeader(const TFileHeader& header, u32 objects)
         text += '\0';
         text.append(reinterpret_cast<const char*>(&count), sizeof count);
     }
+    objectFiles().traceFrom(1, "CObjectFile::generateHeader(), size = 0x%x\n", static_cast<unsigned>(text.size()));
     return text;
 }
 
@@ -32,10 +34,13 @@ CFileHeaderParser::Result CFileHeaderParser::ParseFileHeader(std::string_view& d
     for (; !data.empty() && element < END; data.remove_prefix(1)) {
         if (element == COUNT)
             objectCount |= u32{static_cast<u8>(data[0])} << 8 * countBytes++;
-        if (countBytes == sizeof objectCount)
+        if (countBytes == sizeof objectCount) {
             element = END;
-        else if (data[0] == 0)
+            objectFiles().traceFrom(1, "      received objects = 0x%x\n", objectCount);
+        } else if (data[0] == 0 && element == ZERO) {
             element = COUNT;
+            objectFiles().traceFrom(1, "      Binary Header '0' found.\n");
+        }
     }
     return element == END ? COMPLETE : INCOMPLETE;
 }
@@ -58,6 +63,7 @@ bool CFileHeaderParser::checkLine()
     static constexpr const char* REFUSALS[] = {
         "received header HW-VERSION illegal", "received header FILE-TYPE illegal",
         "   received header FILE-FORMAT illegal", "received header FILE-VERSION illegal"};
+    static constexpr const char* TAKEN[] = {"HW-Version ok", "FILE-TYPE ok", "FILE-FORMAT ok", "FILE-VERSION ok"};
     line.erase(line.find_last_not_of(" \t") + 1);
     bool isGood = false;
     if (element == FILE_VERSION) {
@@ -71,6 +77,10 @@ bool CFileHeaderParser::checkLine()
     }
     if (!isGood)
         SYSTEM_ERROR("%s", REFUSALS[element]);
+    else
+        objectFiles().traceFrom(1, "      received %s.\n",
+                                element == FILE_VERSION && expected.isAnyVersionOk ? "FILE-VERSION ignored"
+                                                                                   : TAKEN[element]);
     element = static_cast<Element>(element + isGood);
     isLineWhole = false;
     line.clear();

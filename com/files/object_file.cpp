@@ -9,6 +9,15 @@
 
 #include <cerrno>
 
+const CObject& objectFiles()
+{
+    static class Files final : public CObject {
+    public:
+        const char* GetName() const override { return "OBJFILE"; }
+    } files;
+    return files;
+}
+
 // --- who serves which files ----------------------------------------------------------------------------------------
 
 static const ObjectFileType* types = nullptr;
@@ -134,6 +143,8 @@ bool Open::takeName(std::string_view name, const ObjectFileType* type)
         return false;
     if (name.size() <= LONGEST)
         device->lastName = name;
+    else if (!isUnit)
+        objectFiles().traceFrom(1, ": file extension is too long");
     return true;
 }
 
@@ -157,6 +168,8 @@ bool Open::open(std::string_view name, int flags)
         driver = std::make_unique<CDefaultFiledriver>(file);
     if (!asserted(driver != nullptr, "FALSE"))
         return false;
+    objectFiles().traceFrom(1, "\tOpen:%s filedriver installed %p\n", file.type.c_str(),
+                            static_cast<const void*>(driver.get()));
     if (driver->Open(mode, device->lastName.c_str()) != OK) {
         const bool isLate = driver->OpenFailedIsOk();
         if (!isLate)
@@ -173,6 +186,7 @@ bool Open::open(std::string_view name, int flags)
 // The header comes alone: the next read begins with the contents.
 int Open::read(char* to, int room)
 {
+    objectFiles().traceFrom(1, "CObjectFile::Read request 0x%x Bytes.\n", static_cast<unsigned>(room));
     if (mode != O_RDONLY)
         return refuse(EACCES);
     if (headerText.empty())
@@ -191,6 +205,8 @@ int Open::write(const char* from, int length)
         const auto result = header.ParseFileHeader(data);
         isHeaderWhole = result == CFileHeaderParser::COMPLETE;
         isGood = result != CFileHeaderParser::REFUSED;
+        if (!isGood)
+            objectFiles().traceFrom(1, "CObjectFile::LocObjWrite: Error in received header!\n");
     }
     if (isGood && !data.empty())
         isGood = driver->Write(data.data(), static_cast<int>(data.size())) != ERROR;
@@ -200,6 +216,7 @@ int Open::write(const char* from, int length)
 // A file that breaks off changes nothing, and whoever wrote it learns so.
 int Open::close()
 {
+    objectFiles().traceFrom(1, "CObjectFile::CLOSE '%s'\n", device->file.path.c_str());
     if (mode == O_RDONLY)
         return OK;
     const bool isTaken = isGood && isHeaderWhole && driver->Take(static_cast<int>(header.objects())) == OK;
@@ -220,10 +237,16 @@ bool mayWrite(const ObjectFile& file)
 Arg openFile(io::Device* entry, char* name, int flags, int)
 {
     auto& device = *static_cast<CObjectFile::Device*>(entry);
+    objectFiles().traceFrom(1, "CObjectFile::OPEN '%s'", device.file.path.c_str());
+    if (device.isOpen)
+        objectFiles().traceFrom(1, "\nOpen Object File blocked / already opened!\n");
     if (device.isOpen || ((flags & 0xFF) != O_RDONLY && !mayWrite(device.file)))
         return refuse(EACCES);
     auto file = std::make_unique<Open>(device);
-    return file->open(name, flags) ? reinterpret_cast<Arg>(file.release()) : ERROR;
+    const bool isGood = file->open(name, flags);
+    const int reason = errno;
+    objectFiles().traceFrom(1, isGood ? "Open Object File: ok!\n" : "Open Object File failed\n");
+    return isGood ? reinterpret_cast<Arg>(file.release()) : refuse(reason);
 }
 Arg createFile(io::Device* entry, char* name, int flags) { return openFile(entry, name, flags, 0); }
 
@@ -244,6 +267,7 @@ int controlFile(Arg file, int request, Arg)
 CObjectFile::CObjectFile(ObjectFile file) : device(std::make_shared<Device>(std::move(file)))
 {
     static const int driver = iosDrvInstall(createFile, nullptr, openFile, closeFile, readFile, writeFile, controlFile);
+    objectFiles();  // is there as soon as the first file
     isThere = iosDevAdd(device.get(), device->file.path.c_str(), driver) == OK;
     if (!isThere)
         SYSTEM_ERROR("iosDevAdd() failed! (%s)", device->file.path.c_str());
@@ -253,12 +277,4 @@ CObjectFile::~CObjectFile()
 {
     if (isThere)
         iosDevDelete(device.get());
-}
-
-bool CObjectFile::OnShowState()
-{
-    const ObjectFile& file = device->file;
-    io::printf("%-32s %-16s %-10s %s\n", file.path.c_str(), file.type.c_str(), file.format.c_str(),
-               device->isOpen ? "open" : "");
-    return true;
 }

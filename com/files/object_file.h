@@ -32,16 +32,14 @@ struct ObjectFile {
     bool isForAll = false;      // any device may write it, not only the panel and its mainframe
 };
 
-class CObjectFile : public CObject {
+class CObjectFile {
 public:
     explicit CObjectFile(ObjectFile file);
-    ~CObjectFile() override;  // who has the file open may go on
+    ~CObjectFile();  // who has the file open may go on
     CObjectFile(const CObjectFile&) = delete;
     CObjectFile& operator=(const CObjectFile&) = delete;
 
-    int GetStatus() const override { return isThere ? 0 : 2; }  // 2: the path is taken
-    const char* GetName() const override { return "OBJFILE"; }
-    bool OnShowState() override;
+    bool IsThere() const { return isThere; }  // false: the path is taken
 
     struct Device;
 
@@ -49,6 +47,8 @@ private:
     std::shared_ptr<Device> device;
     bool isThere = false;
 };
+
+const CObject& objectFiles();  // "OBJFILE" for the shell, which has the ways of all these files traced
 
 struct ObjectFileType {
     using Serve = std::unique_ptr<CFileDriver> (*)(const ObjectFile& file);  // may answer none

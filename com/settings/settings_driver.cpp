@@ -4,6 +4,29 @@
 #include "com/core/database.h"
 #include "com/logs/error_log.h"
 #include "com/messages/video_object.h"
+#include "platform/board/sys.h"
+
+#include <cstdarg>
+#include <fcntl.h>
+
+void traceFile(int fromDebugLevel, const char* format, ...)
+{
+    std::va_list values;
+    va_start(values, format);
+    if (sysDebugLevel >= fromDebugLevel)
+        DebugPrintList(format, values);
+    va_end(values);
+}
+
+static void traceOpen(int mode, unsigned application)
+{
+    traceFile(3,
+              "CAppSettingsDriver :: Open is called\n   fromLoader = %i\n   mode       = %i\n"
+              "   FileFormate= %s\n   appNr      = %i\n\n",
+              0, mode, "ASCII", static_cast<int>(application));
+}
+
+static void traceClose() { traceFile(1, "\nCAppSettingsDriver :: Close\n   fileOk = %i\n   objNr  = %i\n\n", 1, 0); }
 
 static constexpr u32 TRACED_FROM = 3;
 
@@ -30,10 +53,13 @@ std::string CAppSettingsDriver::text() const
         const auto lines = object->applicationLines(file);
         if (lines.empty())
             continue;
+        traceOpen(O_RDONLY, application);
+        traceFile(1, "CAppSettingsDriver :: Read\n");
         const std::string section =
             std::string("[") + object->GetName() + "]\r\n" + textOf(lines, object->record(State::application));
         traceLines(*object, section);
         text += section + "\r\n";
+        traceClose();
     }
     return text;
 }
@@ -47,6 +73,7 @@ TextSection CAppSettingsDriver::section(std::string_view objectName)
         const auto lines = object->applicationLines(file);
         if (lines.empty())
             return {};
+        traceOpen(O_WRONLY, application);
         loaded.push_back({object, std::vector<u8>(object->record(State::application).size())});
         object->prepareSettings(loaded.back().settings);
         return {lines, loaded.back().settings};
@@ -58,6 +85,8 @@ TextSection CAppSettingsDriver::section(std::string_view objectName)
 void CAppSettingsDriver::drive()
 {
     for (const Loaded& one : loaded) {
+        traceClose();
+        traceFile(1, "CAppSettingsDriver :: Drive()\n   callNr = %i\n", 1);
         const unsigned now = CDataBase::GetInstance()->GetApplication(one.object->GetCmdDestObj());
         one.object->traceFrom(TRACED_FROM, "%s: DriveMySettings: appNr: %d, currAppNr: %d\n", one.object->GetName(),
                               static_cast<int>(application), static_cast<int>(now));

@@ -11,6 +11,9 @@
 
 #include <vector>
 
+// Who reads or writes such a file is gone with it, before the shell could have it traced: the board's debug level counts.
+[[gnu::format(printf, 2, 3)]] void traceFile(int fromDebugLevel, const char* format, ...);
+
 class CAppSettingsDriver {
 public:
     // "appli.ini" or "appli_cp.ini", and the application that it belongs to.

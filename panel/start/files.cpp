@@ -17,7 +17,7 @@ static std::vector<std::unique_ptr<CObjectFile>> files;
 static void add(ObjectFile file, const char* directory = nullptr)
 {
     auto made = std::make_unique<CObjectFile>(std::move(file));
-    if (!asserted(made->GetStatus() == 0, "FALSE"))
+    if (!asserted(made->IsThere(), "FALSE"))
         return;
     files.push_back(std::move(made));
     if (directory != nullptr)
