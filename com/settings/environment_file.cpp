@@ -56,9 +56,13 @@ static void readLine(std::string_view line, Profile& into, Section*& section)
 static bool read(const char* path, Profile& into)
 {
     std::string text;
-    const bool isRead = io::readWhole(path, text) == OK;
+    const int result = io::readWhole(path, text);
+    const int size = static_cast<int>(text.size());
     if (profileDebug > 1)
-        io::printf("GetEnvironmentProfile opened %s: %s\n", path, isRead ? "OK" : "ERROR");
+        io::printf("%s opened %s ioctl=%#x, unreadBytes=%d\n", "CacheEnvironmentProfile", path,
+                   static_cast<unsigned>(result), size);
+    if (profileDebug > 2 && size > 0)
+        io::printf("%s read (%u) = %d \n", "CacheTheFile", static_cast<unsigned>(size), size);
     std::ranges::replace(text, '\r', '\n');
     Section* section = nullptr;
     for (std::string_view left = text; !left.empty();)
@@ -66,33 +70,49 @@ static bool read(const char* path, Profile& into)
     return !into.empty();
 }
 
-static Profile readProfile()
+static void traceCache(const char* function)
 {
-    Profile result;
+    enum Status { NOT_CACHED, NO_CACHE, CACHED };
+    const Status status = !profile ? NOT_CACHED : profile->empty() ? NO_CACHE : CACHED;
+    if (profileDebug > 0)
+        io::printf("%s File Cache = %p, Cache Status = %d\n", function,
+                   status == CACHED ? static_cast<const void*>(&*profile) : nullptr, status);
+}
+
+void CacheEnvironmentProfile()
+{
+    if (profile)
+        return;
+    profile.emplace();
     if (std::string_view(sysModel()) == "RPX TR4471")  // keeps no such files
-        return result;
-    for (const char* path : FILES)
-        if (read(path, result))
-            return result;
-    CErrorBox::GetInstance()->WriteToLogFile("%s: open failed\n", "CacheEnvironmentProfile");
-    return result;
+        return;
+    if (std::ranges::none_of(FILES, [](const char* path) { return read(path, *profile); }))
+        CErrorBox::GetInstance()->WriteToLogFile("%s: open failed\n", __func__);
+    traceCache(__func__);
+}
+
+void InvalidateEnvironmentCache()
+{
+    traceCache(__func__);
+    profile.reset();
 }
 
 std::string GetEnvironmentProfile(std::string_view section, std::string_view key)
 {
-    if (!profile)
-        profile = readProfile();
-    std::string value;
+    const char* const function = profile ? "GetCachedProfile" : "GetProfile";
+    CacheEnvironmentProfile();
+    const std::string* value = nullptr;
     if (const auto found = profile->find(smallLettersOf(section)); found != profile->end())
         if (const auto line = found->second.find(smallLettersOf(key)); line != found->second.end())
-            value = line->second;
+            value = &line->second;
+    const std::string result = value != nullptr ? *value : "";
+    const bool isSecret = key.find("Community") != key.npos;
     if (profileDebug >= 4)
-        io::printf("GetEnvironmentProfile searched [%.*s] %.*s. value=%s\n", static_cast<int>(section.size()),
-                   section.data(), static_cast<int>(key.size()), key.data(), value.c_str());
-    return value;
+        io::printf("%s searched [%.*s] %.*s. Found at %p value=%s\n", function, static_cast<int>(section.size()),
+                   section.data(), static_cast<int>(key.size()), key.data(), static_cast<const void*>(value),
+                   isSecret ? "" : result.c_str());
+    return result;
 }
-
-void InvalidateEnvironmentCache() { profile.reset(); }
 
 // --- into flash --------------------------------------------------------------------------------------------------
 

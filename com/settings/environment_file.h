@@ -8,6 +8,7 @@
 // The value of a key, without its quotation marks; empty when there is none. The file is read once and kept until it is
 // dropped: all objects read their settings at the start.
 std::string GetEnvironmentProfile(std::string_view section, std::string_view key);
+void CacheEnvironmentProfile();
 void InvalidateEnvironmentCache();
 
 // Puts a finished file into flash, where the present one becomes the older one. 0 or -1.

@@ -3,6 +3,7 @@
 
 #include "com/core/database.h"
 #include "com/core/event_manager.h"
+#include "com/core/start_record.h"
 #include "com/core/tasks.h"
 #include "com/logs/error_log.h"
 #include "com/messages/video_object.h"
@@ -22,6 +23,7 @@ static void requestSave(Arg, Arg, Arg) { semGive(global_semEnvSave); }
 
 void subscribeEnvironmentSave()
 {
+    noteStartDetail("pcTasks->InitSemaphores");
     global_semEnvSave = semBCreate(SEM_Q_PRIORITY, SEM_EMPTY);
     oneAtATime = semMCreate(SEM_Q_PRIORITY | SEM_DELETE_SAFE);
     CEventManager::GetInstance()->CallByEvent(EV_SAVE_ENVIRONMENT, requestSave);

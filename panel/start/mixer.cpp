@@ -78,12 +78,15 @@ static void initObjects()
 
 static void initEnvironmentSettings()
 {
+    CacheEnvironmentProfile();
+    traceStart(3, "\nCacheEnvironmentProfile = %#x", 0u);
     forEachObject([](CVideoObject& object) {
         noteStartDetail("%s->InitEnv..", object.GetName());
         traceStart(2, "\n%s->InitEnv..", object.GetName());
         object.InitEnvironmentSettings();
     });
     InvalidateEnvironmentCache();
+    traceStart(3, "\nInvalidateEnvironmentCache = %#x", 0u);
 }
 
 static void initApplicationSettings()
@@ -97,7 +100,10 @@ static void initApplicationSettings()
 
 static void resetObjects(char type)
 {
-    CDataBase::GetInstance()->forEach<CVideoObject>([=](CVideoObject& object) { object.SetStateDataToDefault(type); });
+    CDataBase::GetInstance()->forEach<CVideoObject>([=](CVideoObject& object) {
+        traceStart(6, "CMixer::SetStateDataToDefault (%c) %s \n", type, object.GetName());
+        object.SetStateDataToDefault(type);
+    });
 }
 
 // The switcher's state begins anew, since the mainframe tells it. The panel's own is kept if the software is the same
@@ -116,6 +122,7 @@ static void checkObjects()
 
     int all = 0, bad = 0;
     CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
+        traceStart(6, "CMixer::CheckVideoObjects (%c) %s \n", type, object.GetName());
         ++all;
         bad += object.CheckStateData(type) == 0;
     });
@@ -206,41 +213,41 @@ static void startTasks()
 namespace {
 
 struct Phase {
-    EOpPhase phase;    // one that is the same as before is not set again
-    const char* step;  // for the start record; null: a part of the one before
-    const char* name;
+    EOpPhase phase;     // one that is the same as before is not set again
+    const char* step;   // for the start record; null: a part of the one before
+    const char* trace;  // with a debug level, or null
     void (*run)();
     const char* done = nullptr;
 };
 
 // clang-format off
 constexpr Phase PHASES[] = {
-    {OP_CREATE_ERROR_BOX,          "Create Errorbox",       "Create Errorbox",                       openErrorLog},
-    {OP_INSTALL_EVNT_MGRS,         "InstallEventManagers",  "InstallEventManagers",                  [] { CEventManager::GetInstance(); }},
-    {OP_CREATE_TOOL_OBJECTS,       "CreateToolObjects",     "CreateToolObjects",                     createTools,        "\nTool objects created!\n"},
-    {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame1",      "CVideoState::CheckStateFrame()",        [] { checkStateFrame(Area::video, "CVideoState"); }},
-    {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame2",      "CApplicationState::CheckStateFrame()",  [] { checkStateFrame(Area::application, "CApplicationState"); }},
-    {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame3",      "CEnvironmentState:CheckStateFrame()",   [] { checkStateFrame(Area::environment, "CEnvironmentState"); }},
-    {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame4",      "CEnvironmentStateCp:CheckStateFrame()", [] { checkStateFrame(Area::panelEnvironment, "CEnvironmentStateCp"); }},
-    {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame5",      "CApplicationCpState:CheckStateFrame()", [] { checkStateFrame(Area::panelApplication, "CApplicationCpState"); }},
-    {OP_CREATE_VIDEO_OBJECTS,      "CreateVideoObjects",    "CreateVideoObjects",                    createObjects,      "Video objects created!\n"},
-    {OP_INIT_TOOL_OBJECTS,         "InitToolObjects",       "InitToolObjects",                       subscribeEnvironmentSave},
-    {OP_INIT_VIDEO_OBJECTS,        "InitVideoObjects",      "InitVideoObjects",                      initObjects},
-    {OP_INIT_ENVIRONMENT_SETTINGS, nullptr,                 "InitEnvironmentSettings",               initEnvironmentSettings},
-    {OP_INIT_APPLICATION_SETTINGS, nullptr,                 "InitApplicationSettings",               initApplicationSettings},
-    {OP_MAKE_OBJECTS_KNOWN,        nullptr,                 "MakeObjectsKnown",                      connectPorts,       "Tool- & video objects initialized!\n"},
-    {OP_CHECK_VIDEO_OBJECTS,       nullptr,                 "CheckVideoObjects('O')",                checkObjects<'O'>},
-    {OP_CHECK_APPLICATION_OBJECTS, nullptr,                 "CheckVideoObjects('A')",                checkObjects<'A'>},
-    {OP_CHECK_APPLICATION_OBJECTS, nullptr,                 "CheckVideoObjects('o')",                checkObjects<'o'>},
-    {OP_CHECK_APPLICATION_OBJECTS, nullptr,                 "CheckVideoObjects('a')",                checkObjects<'a'>},
-    {OP_CHECK_DATA_CONSISTENCE,    nullptr,                 "CheckVideoObjectStateConsistence",      checkConsistence,   "Video objects consistence checked!\n"},
-    {OP_DRIVE_ENVIR_AND_APPLI,     "DriveEnvirAndAppli",    "DriveEnvirAndAppli",                    driveSettings,      "DriveEnvirAndAppli done!\n"},
-    {OP_INSTALL_RAM_FILES,         "InstallRamFiles",       "InstallRamFiles",                       installFiles,       "RAM-Files installed!\n"},
-    {OP_CHECK_OBJECTS,             "CheckObjects",          "CheckObjects",                          checkStatus,        "Objects initialization check done!\n"},
-    {OP_CHECK_OBJECTS,             nullptr,                 "ResetAllMulticastFeedbackBits",         forgetFeedback},
-    {OP_CHECK_OBJECTS,             nullptr,                 "InitBeforeTaskStart",                   startHardware},
-    {OP_CREATE_LOOKUP_TABLES,      "FinalizeCreationPhase", "FinalizeCreationPhase",                 startCommandTrace},
-    {OP_SPAWN_AND_START_TASKS,     "SpawnAndStartTasks",    "SpawnAndStartTasks",                    startTasks,         "Tasks spawned!\n"},
+    {OP_CREATE_ERROR_BOX,          "Create Errorbox",       "STRC-Create Errorbox\n",                         openErrorLog},
+    {OP_INSTALL_EVNT_MGRS,         "InstallEventManagers",  "STRC-InstallEventManagers\n",                    [] { CEventManager::GetInstance(); }},
+    {OP_CREATE_TOOL_OBJECTS,       "CreateToolObjects",     "STRC-CreateToolObjects\n",                       createTools,        "\nTool objects created!\n"},
+    {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame1",      "STRC-CVideoState::CheckStateFrame()\n",          [] { checkStateFrame(Area::video, "CVideoState"); }},
+    {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame2",      "STRC-CApplicationState::CheckStateFrame()\n",    [] { checkStateFrame(Area::application, "CApplicationState"); }},
+    {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame3",      "STRC-CEnvironmentState:CheckStateFrame()\n",     [] { checkStateFrame(Area::environment, "CEnvironmentState"); }},
+    {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame4",      "STRC-CEnvironmentStateCp:CheckStateFrame()\n",   [] { checkStateFrame(Area::panelEnvironment, "CEnvironmentStateCp"); }},
+    {OP_CREATE_TOOL_OBJECTS,       "CheckStateFrame5",      "STRC-CApplicationCpState:CheckStateFrame()\n",   [] { checkStateFrame(Area::panelApplication, "CApplicationCpState"); }},
+    {OP_CREATE_VIDEO_OBJECTS,      "CreateVideoObjects",    "STRC-CreateVideoObjects\n",                      createObjects,      "Video objects created!\n"},
+    {OP_INIT_TOOL_OBJECTS,         "InitToolObjects",       "STRC-InitToolObjects\n",                         subscribeEnvironmentSave},
+    {OP_INIT_VIDEO_OBJECTS,        "InitVideoObjects",      "STRC-InitVideoObjects\n",                        initObjects},
+    {OP_INIT_ENVIRONMENT_SETTINGS, nullptr,                 nullptr,                                          initEnvironmentSettings},
+    {OP_INIT_APPLICATION_SETTINGS, nullptr,                 nullptr,                                          initApplicationSettings},
+    {OP_MAKE_OBJECTS_KNOWN,        nullptr,                 "STRC-MakeObjectsKnown\n",                        connectPorts,       "Tool- & video objects initialized!\n"},
+    {OP_CHECK_VIDEO_OBJECTS,       nullptr,                 "CheckVideoObjects/CHECK_VIDEO_STATE",            checkObjects<'O'>},
+    {OP_CHECK_APPLICATION_OBJECTS, nullptr,                 "CheckVideoObjects/CHECK_VIDEO_STATE",            checkObjects<'A'>},
+    {OP_CHECK_APPLICATION_OBJECTS, nullptr,                 "CheckVideoObjects/CHECK_VIDEO_STATE",            checkObjects<'o'>},
+    {OP_CHECK_APPLICATION_OBJECTS, nullptr,                 "CheckVideoObjects/CHECK_VIDEO_STATE",            checkObjects<'a'>},
+    {OP_CHECK_DATA_CONSISTENCE,    nullptr,                 "CheckVideoObjectStateConsistence",               checkConsistence,   "Video objects consistence checked!\n"},
+    {OP_DRIVE_ENVIR_AND_APPLI,     "DriveEnvirAndAppli",    "STRC-DriveEnvirAndAppli\n",                      driveSettings,      "DriveEnvirAndAppli done!\n"},
+    {OP_INSTALL_RAM_FILES,         "InstallRamFiles",       "STRC-InstallRamFiles\n",                         installFiles,       "RAM-Files installed!\n"},
+    {OP_CHECK_OBJECTS,             "CheckObjects",          "STRC-CheckObjects\n",                            checkStatus,        "Objects initialization check done!\n"},
+    {OP_CHECK_OBJECTS,             nullptr,                 nullptr,                                          forgetFeedback},
+    {OP_CHECK_OBJECTS,             nullptr,                 nullptr,                                          startHardware},
+    {OP_CREATE_LOOKUP_TABLES,      "FinalizeCreationPhase", "STRC-FinalizeCreationPhase\n",                   startCommandTrace},
+    {OP_SPAWN_AND_START_TASKS,     "SpawnAndStartTasks",    "STRC-SpawnAndStartTasks\n",                      startTasks,         "Tasks spawned!\n"},
 };
 // clang-format on
 
@@ -265,6 +272,7 @@ CMixer::CMixer()
         return;
     }
     DebugInit();
+    traceStart(1, "CMixer::CMixer()\n");
     if (startRecord().step[0] != '\0')  // a board that starts for the first time has nothing to report
         DebugStartupInfo(0);
     ++nInstanceCount;
@@ -287,7 +295,8 @@ void CMixer::Create()
     record.completion = 0;
     traceStart(1, "STRC-CMixer::Create()\n");
     for (const Phase& phase : PHASES) {
-        traceStart(2, "STRC-%s\n", phase.name);
+        if (phase.trace != nullptr)
+            traceStart(2, "%s", phase.trace);
         if (phase.step != nullptr)
             writeStep(phase.step);
         if (phase.phase != operationPhase)

@@ -159,7 +159,7 @@ struct Task {
 
 // clang-format off
 constexpr Task TASKS[] = {
-    {"DriveDemon", 143, 20000, driveDemon,       &mainTasks.driveDemon},
+    {"DriveDemon", 143, 20000, driveDemon,       &mainTasks.driveDemon, "FBDemon"},
     {"PActivity",  110, 30000, periodicActivity, &mainTasks.periodic},
     {"Command",    140, 80000, command,          &mainTasks.command},
     {"tSatPanel",  144, 10000, [] { passStartGate(); CSatPanel::run(); }},

@@ -81,37 +81,50 @@ static void createMacros()
 // --- all services ------------------------------------------------------------------------------------------------
 
 template <auto getInstance>
-static void create()
+static const void* create()
 {
-    asserted(getInstance() != nullptr, "pAnyClass != NULL");
+    const void* const tool = getInstance();
+    asserted(tool != nullptr, "pAnyClass != NULL");
+    return tool;
+}
+
+template <auto run>
+static const void* prepare()
+{
+    run();
+    return nullptr;
 }
 
 // clang-format off
 static constexpr struct {
     const char* name;
-    void (*create)();
+    const void* (*create)();
+    const char* trace = nullptr;  // with a debug level
+    int fromDebugLevel = 3;
 } TOOLS[] = {
-    {"CTickScheduler",                       [] { create<[] { return CTickScheduler::GetInstance(20); }>(); }},
-    {"semaphores",                           createSemaphores},
-    {"CITry",                                create<CITry::GetInstance>},
-    {"CInitPhase",                           create<CInitPhase::CreateInstance>},
-    {"CMsgDispatcher",                       create<CMsgDispatcher::GetInstance>},
-    {"CMsgBox",                              create<CMsgBox::CreateInstance>},
-    {"software version",                     checkVersion},
-    {"panel state",                          checkPanelState},
-    {"button attachments of the macros",     createMacros},
-    {"CCpSysConfig",                         [] { CCpSysConfig::GetInstance()->Start(); }},
-    {"CActuate",                             create<CActuate::GetInstance>},
-    {"CSoftwareSelftest",                    [] { new CSoftwareSelftest; }},
+    {"CTickScheduler",                       create<[] { return CTickScheduler::GetInstance(20); }>, "CMixer:: created CTickScheduler %p\n", 2},
+    {"semaphores",                           prepare<createSemaphores>},
+    {"CITry",                                create<CITry::GetInstance>,          "\nCMixer::pcITry=%p\n"},
+    {"CInitPhase",                           create<CInitPhase::CreateInstance>,  "CMixer::pcInitPhase=%p\n"},
+    {"CMsgDispatcher",                       create<CMsgDispatcher::GetInstance>, "CMixer::pcMsgDispatcher=%p\n"},
+    {"CMsgBox",                              create<CMsgBox::CreateInstance>,     "CMixer::CMsgBox::GetInstance ()=%p\n"},
+    {"software version",                     prepare<checkVersion>},
+    {"panel state",                          prepare<checkPanelState>},
+    {"button attachments of the macros",     prepare<createMacros>},
+    {"CVideoState",                          create<[] { return &stateArea(Area::video); }>, "STRC-CMixer::pcVideoState=%p\n"},
+    {"CCpSysConfig",                         prepare<[] { CCpSysConfig::GetInstance()->Start(); }>},
+    {"CActuate",                             create<CActuate::GetInstance>,       "CMixer::pcActuate=%p\n"},
+    {"CSoftwareSelftest",                    create<[] { return new CSoftwareSelftest; }>, "CMixer::pcSoftwareSelftest=%p\n\n"},
 };
 // clang-format on
 
 void createTools()
 {
-    for (const auto& [name, createTool] : TOOLS) {
-        noteStartDetail("%s", name);
-        traceStart(3, "CMixer: creating %s\n", name);
-        createTool();
+    for (const auto& tool : TOOLS) {
+        noteStartDetail("%s", tool.name);
+        const void* const created = tool.create();
+        if (tool.trace != nullptr)
+            traceStart(tool.fromDebugLevel, tool.trace, created);
     }
 }
 
