@@ -2,9 +2,13 @@
 
 #include "com/remote/aux_panel.h"
 
+#include "com/core/database.h"
 #include "com/core/event_manager.h"
+#include "com/core/low32.h"
 #include "com/core/panel.h"
+#include "com/memory/memory.h"
 #include "com/messages/check_result.h"
+#include "com/remote/sources.h"
 #include "com/settings/application_record.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/parser.h"
@@ -191,14 +195,15 @@ bool CAuxCp::OnShowState()
 {
     const TAuxPanelEnvironment& settings = record<TAuxPanelEnvironment>();
     const std::string_view type = protocolName();
-    io::printf(
-        "\n----------------- AuxCp state ----------------------\n name = '%s', this = %#x"
-        "\n----------------- Environment -----------------------\n type = %d '%.*s'\n port = %#x\n mpkaddr = %#8X "
-        "\n----------------- Application -----------------------"
-        "\n  delegation (current no of keys pysical/SP: %d/%d)\n no function qual1 qual2 qual3",
-        GetName(), static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(this)), static_cast<int>(type.size()),
-        static_cast<int>(type.size()), type.data(), settings.port, settings.mpkAddress + 0, physicalDelegations,
-        settings.delegationKeys);
+    io::printf("\n----------------- AuxCp state ----------------------\n name = '%s', this = %#x"
+               "\n----------------- Operational -----------------------\n ptOpAuxCp = %#x"
+               "\n----------------- Environment -----------------------\n ptEnvAuxCp = %#x\n type = %d '%.*s'"
+               "\n port = %#x\n mpkaddr = %#8X "
+               "\n----------------- Application -----------------------\n ptAppAuxCp = %#x"
+               "\n  delegation (current no of keys pysical/SP: %d/%d)\n no function qual1 qual2 qual3",
+               GetName(), low32(this), low32(&record<TAuxPanel>()), low32(&settings), static_cast<int>(type.size()),
+               static_cast<int>(type.size()), type.data(), settings.port, settings.mpkAddress + 0, low32(&record<A>()),
+               physicalDelegations, settings.delegationKeys);
     for (int i = 0; const TAuxPanelDelegation& delegation : record<A>().delegations)
         io::printf("\n %2d    %2X     %2X    %2X    %2X", i++, delegation.function, delegation.cd, delegation.co,
                    delegation.kw);
@@ -208,7 +213,22 @@ bool CAuxCp::OnShowState()
     show("", record<A>().inputs, "%2X ");
     io::printf("\n----------------- internals -----------------------\nkey offset: %d active delegation key: %d",
                keysOfPage * record<TAuxPanel>().page, record<TAuxPanel>().activeDelegation);
-    show("\nsources: ", current, "%d ");
+    printSources("\naux crosspoints:", CD_AUX_BUS, 1, 48);
+    printSources("\nexternal aux crosspoints:", CD_AUX_BUS, 145, 15);
+    printSources("\n ramrecoder crosspoints :", CD_RECORDER, 16, 6);
+    printSources("\ndvx crosspoints Foreground:", CD_DVE, 16, 4);
+    printSources("\ndvx crosspoints background:", CD_DVE, 16, 4, 10);
+    printSourcesOfMes(std::size(BUSES_OF_ME));
+    printSources("\nstores:", CD_VIDEO_STORE, 1, 6);
+    io::printf("\time memos:");
+    const auto showRegister = [](TCmdDestObj memory) {
+        CMessageTarget* const object = CDataBase::GetInstance()->GetEntryMsgTarget(memory);
+        const auto answers = object != nullptr ? object->answers(1) : std::vector<std::vector<u8>>();
+        io::printf("%d ", !answers.empty() && !answers.back().empty() ? answers.back().back() : -1);
+    };
+    for (u8 me = CD_PP; me <= CD_HALF_ME; ++me)
+        showRegister({me, CMemo::INSTANCE});
+    showRegister({CD_MASTER_MEMORY, static_cast<u8>(GetApplication())});
     io::printf("\n----------------- KEY/LAMP STATUS -----------------------");
     show("\ndelegation keys: ", delegationStates, "%d ");
     show("\ndelegation lamps: ", delegationLamps, "%d ");

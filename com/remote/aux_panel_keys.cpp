@@ -6,6 +6,7 @@
 
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
+#include "com/logs/error_log.h"
 #include "com/messages/command.h"
 #include "com/remote/aux_panel.h"
 #include "com/remote/feedback_service.h"
@@ -16,6 +17,16 @@ enum Topic : u8 { KEY_COUNTS = 2, KEYS = 3 };
 enum Group : u8 { INPUT_KEYS, DELEGATION_KEYS };
 static constexpr u16 FIRST_DELEGATION = 0x100;  // in the numbers of lamps
 
+static void traceBytes(const CAuxCp& panel, const char* title, std::span<const u8> bytes, const char* form = "%02x ")
+{
+    if (!panel.traces(CObject::TRACE_STEPS))
+        return;
+    DebugPrint("%s", title);
+    for (const u8 byte : bytes)
+        DebugPrint(form, byte);
+    DebugPrint("\n");
+}
+
 std::string CAuxCp::GetMenuType() const
 {
     return "Aux CP " + std::to_string(isOfPanel() ? address.co - 32 : address.co);
@@ -23,6 +34,7 @@ std::string CAuxCp::GetMenuType() const
 
 void CAuxCp::StopSession()
 {
+    traceFrom(1, "ReleaseAllDelegatedFeedbacks (%s)\n", GetName());
     if (feedback != nullptr)
         std::exchange(feedback, nullptr)->ReleaseAllFeedbacks(this, CExtFeedbackBase::AND_SERVICE);
     CRseSession::StopSession();
@@ -51,6 +63,7 @@ void CAuxCp::sendAddress()
 
 void CAuxCp::SessionMsgCallback(std::span<const u8> data)
 {
+    traceBytes(*this, "CAuxCp::SessionMsgCallback: ", data);
     if (data.size() < 2)
         return;
     const bool isGreeting = data[0] == KEY_COUNTS && data.size() >= 4;
@@ -86,7 +99,12 @@ void CAuxCp::select(int key)
     if (key >= A::INPUTS)
         return;
     const u8 input = record<A>().inputs[key], number = static_cast<u8>(key);
-    traceFrom(1, "\n\rAUXCP: Send NCS to %2X%2X kw %2X input %d", delegation.cd, delegation.co, delegation.kw, input);
+    if (delegation.function == TO_MEMORY)
+        traceFrom(1, "\n\rAUXCP: Send NCS to %2X%2X kw %2X param %d %d", delegation.cd, delegation.co, delegation.kw, 0,
+                  number);
+    else
+        traceFrom(1, "\n\rAUXCP: Send NCS to %2X%2X kw %2X input %d", delegation.cd, delegation.co, delegation.kw,
+                  input);
     CCommandSender sender;
     if (delegation.function == TO_BUS && input != A::NO_INPUT) {
         sender.Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, delegation.object(), delegation.kw, input);
@@ -181,6 +199,7 @@ void CAuxCp::tellKeyCounts()
 
 void CAuxCp::setDelegation(CVideoObjectMsg& msg, const Keyword&)
 {
+    traceBytes(*this, "CAuxCp::KwDelegationFunct: ", msg.data, "%x ");
     Reader data(msg.data);
     const u8 key = data.take<u8>();
     u8 function;
@@ -219,9 +238,12 @@ void CAuxCp::followDelegations()
 {
     if (!SessionIsReady())
         return;
-    if (feedback == nullptr)
+    traceFrom(1, "RequestAllDelegatedFeedbacks (%s)\n", GetName());
+    if (feedback == nullptr) {
         feedback = CExtFeedbackBase::Get(CExtFeedbackBase::NORMAL);
-    else
+        if (feedback == nullptr)
+            traceFrom(1, "CAuxCp::SessionInitCallback: getting ExtRequestIfc failed\n");
+    } else
         feedback->ReleaseAllFeedbacks(this, CExtFeedbackBase::ONLY_VALUES);
     for (const TAuxPanelDelegation& delegation : record<A>().delegations)
         follow(delegation);
@@ -245,14 +267,20 @@ void CAuxCp::unfollow(const TAuxPanelDelegation& delegation)
 // A bus tells its source first, a memory its register after the side that it is on.
 void CAuxCp::SendMessage(TCmdDestObj object, u8 kw, std::span<const u8> data)
 {
+    traceBytes(*this, "CAuxCp::SendMessage: ", data);
     if (data.empty())
         return;
     const ModelLock model;
+    bool isNeeded = false;
     for (std::size_t i = 0; i < current.size(); ++i) {
         const TAuxPanelDelegation& delegation = record<A>().delegations[i];
-        if (delegation.object() == object && delegation.kw == kw)
-            current[i] = delegation.function == TO_MEMORY ? data.back() : data.front();
+        if (delegation.object() != object || delegation.kw != kw)
+            continue;
+        current[i] = delegation.function == TO_MEMORY ? data.back() : data.front();
+        isNeeded = true;
     }
+    if (!isNeeded)
+        traceFrom(1, "CAuxCp::SendMessage: cannot update (%02x, %02x, %02x)\n", object.cd, object.co, kw);
     UpdateLamps();
 }
 
@@ -295,6 +323,7 @@ void CAuxCp::UpdateLamps(bool isForced)
     if (areDelegationsNew) {
         std::array<u8, 2 + A::DELEGATIONS> message{KEYS, DELEGATION_KEYS};
         std::ranges::copy(sentDelegations = delegationLamps, message.begin() + 2);
+        traceBytes(*this, "CAuxCp::UpdateLamps: ", message);
         SessionMsg(message);
     }
     std::array<u8, A::INPUTS> onPage{};
@@ -305,6 +334,7 @@ void CAuxCp::UpdateLamps(bool isForced)
     if (areDelegationsNew || onPage != sentInputs) {
         std::array<u8, 2 + A::INPUTS> message{KEYS, INPUT_KEYS};
         std::ranges::copy(sentInputs = onPage, message.begin() + 2);
+        traceBytes(*this, "CAuxCp::UpdateLamps: ", message);
         SessionMsg(message);
     }
 }

@@ -1,6 +1,7 @@
 #include "com/remote/feedback_service.h"
 
 #include "com/core/database.h"
+#include "com/core/low32.h"
 #include "com/core/tasks.h"
 #include "com/messages/video_object.h"
 #include "platform/io/io.h"
@@ -17,16 +18,18 @@ SHELL_COMMAND(SetExtFDDiag);
 SHELL_COMMAND(SetExtFDDelay);
 
 template <class... Values>
-static void complain(const char* format, Values... values)
+static void tellAbove(int level, const char* format, Values... values)
 {
-    if (extFDDiag != 0)
+    if (extFDDiag > level)
         io::printf(format, values...);  // NOLINT: each call gives its own text
 }
 
 static constexpr struct {
-    const char *name, *task;
+    const char *name, *task, *daemon;
     int priority;
-} SERVICES[] = {{"FDHigh", "tExtFBDHigh", 142}, {"FDNormal", "tExtFBDNormal", 151}, {"FDLow", "tExtFBDLow", 202}};
+} SERVICES[] = {{"FDHigh", "tExtFBDHigh", "CExtFeedbackDaemonHigh", 142},
+                {"FDNormal", "tExtFBDNormal", "CExtFeedbackDaemonNormal", 151},
+                {"FDLow", "tExtFBDLow", "CExtFeedbackDaemonLow", 202}};
 
 static std::array<CExtFeedbackBase*, std::size(SERVICES)> instances{};
 
@@ -36,18 +39,23 @@ CExtFeedbackBase* CExtFeedbackBase::Get(Urgency urgency)
 {
     constexpr int STACK = 10000;
     CExtFeedbackBase*& instance = instances[urgency];
+    tellAbove(4, "%s::GetInstance\n", SERVICES[urgency].daemon);
+    tellAbove(3,
+              instance == nullptr ? "%s::GetInstance: create a new one\n"
+                                  : "%s::GetInstance: use active instance (idx: 0)\n",
+              SERVICES[urgency].daemon);
     if (instance == nullptr) {
         instance = new CExtFeedbackBase(urgency);
         instance->task = taskSpawn(
             SERVICES[urgency].task, SERVICES[urgency].priority, 0, STACK,
             +[](CExtFeedbackBase* service) { service->run(); }, instance);
         if (instance->task == ERROR) {
-            complain("CExtFeedbackBase::SpawnTask: taskSpawn (%s) failed.\n", SERVICES[urgency].task);
+            tellAbove(0, "CExtFeedbackBase::SpawnTask: taskSpawn (%s) failed.\n", SERVICES[urgency].task);
             delete std::exchange(instance, nullptr);
             return nullptr;
         }
     }
-    ++instance->users;
+    tellAbove(3, "CExtFeedbackBase::AddRef-> nRef: %d\n", ++instance->users);
     return instance;
 }
 
@@ -61,6 +69,8 @@ void CExtFeedbackBase::DeleteInstances()
 {
     for (CExtFeedbackBase*& instance : instances)
         if (instance != nullptr) {
+            tellAbove(4, "CExtFeedbackBase::DeleteTask\n");
+            tellAbove(3, "CExtFeedbackBase::DeleteTask: taskDelete()\n");
             taskDelete(instance->task);
             delete std::exchange(instance, nullptr);
         }
@@ -69,10 +79,12 @@ void CExtFeedbackBase::DeleteInstances()
 // The service ends itself after a round, when nobody uses it any more.
 void CExtFeedbackBase::run()
 {
+    tellAbove(4, "CExtFeedbackBase::Task: here I'am\n");
     while (taskDelay(extFDDelay) == OK) {
         for (const Value value : due())
             collect(value);
         if (users == 0 && watched.empty()) {
+            tellAbove(4, "CExtFeedbackBase::DeleteTask\n");
             instances[urgency] = nullptr;
             delete this;
             return;
@@ -93,8 +105,13 @@ bool CExtFeedbackBase::RequestFeedback(TCmdDestObj object, u8 kw, CExtFeedbackIf
         found = watched.try_emplace(address).first;
         found->second.object = target;
         target->CoupleExtFeedbackList(&found->second.news);
+        tellAbove(3, "-> CCdCoNode (%02x, %02x, %p)\n", object.cd, object.co, static_cast<void*>(&found->second));
+        tellAbove(3, "Coupling BitArray to %08x (%02x %02x)\n", low32(target), object.cd, object.co);
     }
+    const bool isNew = !found->second.clients.contains(kw);
     auto& clients = found->second.clients[kw];
+    if (isNew)
+        tellAbove(3, "-> CKwNode (%02x, %p)\n", kw, static_cast<void*>(&clients));
     const auto known = std::ranges::find(clients, client, &Client::client);
     if (known != clients.end())
         known->isFirst = true;
@@ -114,10 +131,15 @@ void CExtFeedbackBase::removeClients(Condition isOut)
         for (auto value = values.begin(); value != values.end();) {
             const Value of{{object->first.first, object->first.second}, value->first};
             std::erase_if(value->second, [&](const Client& client) { return isOut(of, client); });
+            if (value->second.empty())
+                tellAbove(3, "<- CKwNode (%02x, %p)\n", value->first, static_cast<void*>(&value->second));
             value = value->second.empty() ? values.erase(value) : std::next(value);
         }
-        if (values.empty())
+        if (values.empty()) {
             object->second.object->DecoupleExtFeedbackList(&object->second.news);
+            tellAbove(3, "<- CCdCoNode (%02x, %02x %p)\n", object->first.first, object->first.second,
+                      static_cast<void*>(&object->second));
+        }
         object = values.empty() ? watched.erase(object) : std::next(object);
     }
 }
@@ -132,7 +154,7 @@ void CExtFeedbackBase::ReleaseAllFeedbacks(const CExtFeedbackIfc* client, Releas
 {
     removeClients([&](Value, const Client& one) { return one.client == client; });
     if (release == AND_SERVICE && users > 0)
-        --users;
+        tellAbove(3, "CExtFeedbackBase::Release-> nRef: %d\n", --users);
 }
 
 // --- a round -----------------------------------------------------------------------------------------------------
@@ -163,15 +185,17 @@ void CExtFeedbackBase::collect(Value value)
         entry.toRead.Reset(value.kw);
         answers = entry.object->answers(value.kw);
         if (answers.empty()) {
-            if (extFDDiag > 2)
-                io::printf("CExtFeedbackBase::MakeFeedbacks: no feedback received (%02x, %02x, %02x).\n",
-                           value.object.cd, value.object.co, value.kw);
-            return;
+            return tellAbove(2, "CExtFeedbackBase::MakeFeedbacks: no feedback received (%02x, %02x, %02x).\n",
+                             value.object.cd, value.object.co, value.kw);
         }
         for (Client& client : entry.clients[value.kw])
             if (std::exchange(client.isFirst, false) || isNew)
                 receivers.push_back(client.client);
     }
+    tellAbove(2, "CExtFeedbackBase::SendMessage: ");
+    for (const u8 byte : answers.back())
+        tellAbove(2, "%02x ", byte);
+    tellAbove(2, "\n");
     for (CExtFeedbackIfc* const receiver : receivers)
         receiver->SendMessage(value.object, value.kw, answers.back());
 }
@@ -187,7 +211,7 @@ void CExtFeedbackBase::PrintFeedbackList() const
             io::printf("    Kw: %02x ", kw);
             for (std::size_t i = 0; i < MOST_CLIENTS; ++i)
                 if (i < clients.size())
-                    io::printf("[%08x]", static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(clients[i].client)));
+                    io::printf("[%08x]", low32(clients[i].client));
                 else
                     io::printf("[]");
             io::printf("\n");

@@ -2,6 +2,7 @@
 
 #include "com/remote/monitor_displays.h"
 
+#include "com/core/low32.h"
 #include "com/core/scheduler.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
@@ -263,11 +264,12 @@ bool CUmd::OnShowState()
     const E& settings = record<E>();
     io::printf("\n----------------- Umd state ----------------------\n name = '%s', this = %#x"
                "\n----------------- Environment -----------------------\n port = %#x\n addresses:",
-               GetName(), static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(this)), settings.port);
+               GetName(), low32(this), settings.port);
     for (const u8 group : settings.addresses)
         io::printf(" %02X", group);
     io::printf("\n  periodic Update active = %#x\n\n----------------- internals -----------------------",
                settings.isRepeated);
+    printWhatMonitorsShow();
     for (int display = 0; display < E::DISPLAYS; ++display) {
         const auto place = static_cast<std::size_t>(display);
         const Content& now = shown[place];

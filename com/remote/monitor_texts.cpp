@@ -7,7 +7,9 @@
 #include "com/model/input.h"
 #include "com/model/transition.h"
 #include "com/remote/monitor_displays.h"
+#include "com/remote/sources.h"
 #include "com/tally/tally.h"
+#include "platform/io/io.h"
 
 #include <algorithm>
 
@@ -73,25 +75,14 @@ std::optional<MonitorSource> findMonitorSource(unsigned code)
 
 // --- names of pictures -------------------------------------------------------------------------------------------
 
-static Number valueOf(TCmdDestObj object, u8 kw)
-{
-    const CMessageTarget* const target = CDataBase::GetInstance()->GetEntryMsgTarget(object);
-    return target != nullptr ? target->value(kw) : 0;
-}
-
 static TVideoInputNumber sourceOf(int me, int bus)
 {
-    constexpr struct {
-        u8 co, kw;
-    } BUSES[] = {{1, 1},    {1, 2},    {0x20, 3}, {0x20, 2}, {0x21, 3}, {0x21, 2},
-                 {0x22, 3}, {0x22, 2}, {0x23, 3}, {0x23, 2}, {0x60, 1}, {0x61, 1}};
-    const auto& place = BUSES[bus];
-    return static_cast<u32>(valueOf({static_cast<u8>(me), place.co}, place.kw));
+    return sourceOn({static_cast<u8>(me), BUSES_OF_ME[bus].co}, BUSES_OF_ME[bus].kw);
 }
 
 static TVideoInputNumber sourceOfAux(int aux)
 {
-    return aux >= 1 && aux <= 48 ? TVideoInputNumber(static_cast<u32>(valueOf({CD_AUX_BUS, static_cast<u8>(aux)}, 1)))
+    return aux >= 1 && aux <= 48 ? TVideoInputNumber(sourceOn({CD_AUX_BUS, static_cast<u8>(aux)}))
                                  : TVideoInputNumber(0xFF, 0xFF, 0, 0);
 }
 
@@ -367,4 +358,44 @@ CUmd::Content CUmd::contentOf(int display) const
                               : tally->isOn(CTally::YELLOW, source->tally);
     content.lamps = static_cast<u8>(isRed | isSecond << 1);
     return content;
+}
+
+// --- for the shell -----------------------------------------------------------------------------------------------
+
+static void print(const char* name, std::span<const u8> values)
+{
+    io::printf("\n %s =", name);
+    for (const u8 value : values)
+        io::printf(" %02x", value);
+}
+
+void printWhatMonitorsShow()
+{
+    constexpr int BUSES_SHOWN = 12;
+    printSources("\naux crosspoints:", CD_AUX_BUS, 1, 48);
+    printSourcesOfMes(BUSES_SHOWN);
+    const auto auxBus = [](u8 number, u8 TExtDveEnvironment::*bus) {
+        const CExtDve* const device = CDataBase::GetInstance()->GetEntry({CD_DVE, number});
+        return device != nullptr ? device->record<TExtDveEnvironment>().*bus : 0;
+    };
+    io::printf("\ndve status: DVE1-key %d, DVE1-fill %d, DVE2-key %d, DVE2-fill %d",
+               auxBus(1, &TExtDveEnvironment::auxBusKey1), auxBus(1, &TExtDveEnvironment::auxBusVideo1),
+               auxBus(2, &TExtDveEnvironment::auxBusKey1), auxBus(2, &TExtDveEnvironment::auxBusVideo1));
+    for (int number = CD_PP; number <= HALF_ME; ++number) {
+        const TUmdTransiStatus me = statusOf(number);
+        io::printf("\ntransition status ME%d:", number);
+        io::printf("\n mixed = %x, ftb = %x, clean state = %x, pvwMode = %x, permanent keys = %x", me.componentsActive,
+                   me.ftbActive, me.pgmConnector, me.previewMode, me.permDskPvw);
+        print("nTB", me.nextTrans);
+        io::printf("\n fxSend = %x, auxPvwBus = %x, videoComponent = %x, layeredMode = %x", me.fxSend, me.auxPvwBus,
+                   me.loopedComp, me.layered);
+        print("transStat", me.transStat);
+        print("layerPriority", me.layerPriority);
+        print("keyPriority", me.keyPriority);
+        print("transStatPvw", me.transStatPvw);
+    }
+    if (const CTally* const tally = CDataBase::GetInstance()->GetEntry(CTally::OVERALL)) {
+        print("red tally bits", tally->bits(CTally::RED));
+        print("yellow tally bits", tally->bits(CTally::YELLOW));
+    }
 }

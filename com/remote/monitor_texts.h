@@ -20,3 +20,5 @@ struct MonitorSource {
 };
 
 std::optional<MonitorSource> findMonitorSource(unsigned code);
+
+void printWhatMonitorsShow();  // for the shell: sources, transitions and tally

@@ -6,6 +6,7 @@
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/devices/device_port.h"
+#include "com/logs/error_log.h"
 #include "com/messages/command.h"
 #include "com/messages/warning_dialog.h"
 #include "com/network/addresses.h"
@@ -23,6 +24,8 @@ static u8 rsesessDebug = 0;
 static constexpr u8 LISTS_SESSIONS = 0x80;  // after each start, besides the level
 static void RseSessDebug(u8 level) { rsesessDebug = level; }
 SHELL_COMMAND(RseSessDebug);
+
+static constexpr int ONLY_TYPE = 0;  // of the sessions that a device may have
 
 enum TraceAbove : u8 { PROGRESS = 0, CALLBACKS = 1, LISTS = 3, CONFLICTS = 5, REFUSALS = 7, WAITING = 15 };
 
@@ -135,6 +138,14 @@ void CRseSession::setPort(CVideoObjectMsg& msg, const Keyword& row)
 
 enum : u8 { PROTOCOL_NAME, PROTOCOL_LIST };  // what a message with the protocol is about
 
+template <class... Values>
+void CRseSession::traceProtocol(const char* format, Values... values) const
+{
+    constexpr u32 PROTOCOLS = 0x8000;
+    if (address.cd == CD_AUX_PANEL ? traces(TRACE_STEPS) : tracesFlood(PROTOCOLS, 1))
+        DebugPrint(format, values...);  // NOLINT: each call gives its own text
+}
+
 void CRseSession::setProtocol(CVideoObjectMsg& msg, const Keyword& row)
 {
     Reader data(msg.data);
@@ -152,6 +163,7 @@ void CRseSession::setProtocol(CVideoObjectMsg& msg, const Keyword& row)
         storeText(field, name);
         StopSession();
     } else if (VerifyProtocolName(name)) {
+        traceProtocol("\n\r%s: set protocol %s", protocol.device, std::string(name).c_str());
         const std::string before(textIn(field));
         storeText(field, name);
         if (!StartSession(msg))
@@ -179,6 +191,7 @@ void CRseSession::answerProtocol(CVideoObjectMsg& msg, const Keyword& row)
         putTexts(list, protocols());
         answer(msg, list);
     } else if (!msg.data.empty() && msg.data[0] == PROTOCOL_LIST) {
+        traceProtocol("\n\r%s: get protocols", protocol.device);
         return GetPortProtocols(msg);
     }
     constexpr std::size_t LONGEST = 32;  // of the text with its length
@@ -187,6 +200,10 @@ void CRseSession::answerProtocol(CVideoObjectMsg& msg, const Keyword& row)
     writer.put(PROTOCOL_NAME);
     writer.put(u8{1});
     writer.putText(textIn(bytes(row.special.at)));
+    if (address.cd == CD_SATELLITE_PANEL)
+        traceProtocol("\ntype param to SP: ");
+    for (const u8 byte : address.cd == CD_SATELLITE_PANEL ? writer.written() : std::span<const u8>())
+        traceProtocol("%2X ", byte);
     answer(msg, writer.written());
 }
 
@@ -279,8 +296,8 @@ bool CRseSession::makeWay()
             startsLater = true;
         }
     if (startsLater)
-        trace(CONFLICTS, "\n\r %s session start delayed (waiting) name:%s port:%d", GetName(), fullName().c_str(),
-              port());
+        trace(CONFLICTS, "\n\r %d %s session start delayed (waiting) name:%s application:%d port:%d", tickGet(),
+              GetName(), fullName().c_str(), GetApplication(), port());
     return !startsLater;
 }
 
@@ -333,7 +350,7 @@ void CRseSession::stop()
     if (!isServed || stage == IDLE || stage == STOPPING)
         return;
     if (waitsForAnswer()) {
-        trace(PROGRESS, "\n\r %s %d session stop delayed ", GetName(), session);
+        trace(PROGRESS, "\n\r %d %s %d session start delayed ", tickGet(), GetName(), session);  // that is its text
         stopsLater = true;
         return;
     }
@@ -342,7 +359,7 @@ void CRseSession::stop()
     deadline = ticksUp() + ANSWER_TICKS;
     tellStatus(port());
     CHAPconv::GetInstance()->StopSession(session, *this, STOP);
-    trace(PROGRESS, "\n\r%s session %d stop", GetName(), session);
+    trace(PROGRESS, "\n\r%d %s session %d stop", tickGet(), GetName(), session);
 }
 
 bool CRseSession::KillSession(u8 port)
@@ -399,7 +416,7 @@ void CRseSession::completeRequest(u8 newSession, std::span<const u8> reply)
     if (stage != REQUESTED)
         return;
     if (newSession != 0) {
-        trace(PROGRESS, "- session %d started", newSession);
+        trace(PROGRESS, "- session %d started (type %d)", newSession, ONLY_TYPE);
         session = newSession;
         startStatus = STARTED;
         stage = ACTIVATING;
@@ -487,7 +504,8 @@ void CRseSession::SessionMsg(std::span<const u8> data)
 {
     if (stage != ACTIVE)
         return;
-    trace(LISTS, "\n\r%s message to session %d kw %02X", GetName(), session, data.empty() ? 0u : data[0]);
+    trace(LISTS, "\n\r%d %s message to session %d (type %d) kw %02X", tickGet(), GetName(), session, ONLY_TYPE,
+          data.empty() ? 0u : data[0]);
     CHAPconv::GetInstance()->SendSessionMessage(session, data);
 }
 

@@ -102,6 +102,8 @@ private:
     void completeActivation();
     void completeStop(u8 stopped);
     void askForProtocols();
+    template <class... Values>
+    void traceProtocol(const char* format, Values... values) const;
     void answerList(std::span<const u8> paths);
     static void startWaiting();
 

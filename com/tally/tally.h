@@ -52,6 +52,7 @@ public:
     {
         return bit >= 0 && bit < TALLY_BITS && (live.bits[colour][bit / 8] >> bit % 8 & 1) != 0;
     }
+    std::span<const u8> bits(Colour colour) const { return live.bits[colour]; }
     bool isOnAir(int bit) const { return isOn(RED, bit) || isOn(GREEN, bit); }
     bool OnShowState() override;
 
