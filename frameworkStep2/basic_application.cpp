@@ -26,6 +26,7 @@ void SetBasicIfcDebug(u32 mode)
 SHELL_COMMAND(SetBasicIfcDebug);
 
 void dumpToHost(const CsmMsg* msg) { DumpCsmMsg(msg, nullptr, 0, "MessageToHost"); }
+void dumpToPort(const CsmMsg* msg) { DumpCsmMsg(msg, nullptr, 0, "SendMtaMsg"); }
 
 void BasicIfcMain(CBasicAppIfc* application)
 {
@@ -269,8 +270,10 @@ RetVal CBasicAppIfc::SendMessageToPort(CBasicAppObj* object, const u8* data, u8 
 
 RetVal CBasicAppIfc::sendData(const CsmAddr& to, const CsmAddr& from, std::span<const u8> data)
 {
-    const RetVal result =
-        send(to, from, CsmMsg::CSM_MSG_TYPE_BINARY_DATA, 0, data, 0, debugMode & 1 ? dumpToHost : nullptr);
+    const RetVal result = send(to, from, CsmMsg::CSM_MSG_TYPE_BINARY_DATA, 0, data, 0,
+                               (debugMode & 1) == 0 ? nullptr
+                               : to == own->host    ? dumpToHost
+                                                    : dumpToPort);
     if (result != RV_OK)
         logPrintf(result == RV_NO_MSG ? "\n\rcan not get blank message - file %s line %d"
                                       : "\n\rSendMsg failed - file %s line %d",

@@ -68,6 +68,7 @@ RetVal ReturnMsgBlkToPool(CsmMsg* msg)
 void ReturnDataChainToPool(CsmDataHdrBlk* first)
 {
     while (first) {
+        logPrintf("\nReturnDataHdrBlkToPool");
         CsmDataHdrBlk* const next = std::exchange(first->next, nullptr);
         first->length = first->read = 0;
         first->inUse = false;

@@ -404,6 +404,10 @@ static void SetPortDrvDiag(u8 mode, u32 port, u8 ascii)
     diagAscii = ascii;
     io::printf("logPrint is enabled ");
     logPrintEnable();
+    constexpr u8 EVENTS = 0x08;
+    if (mode & EVENTS)
+        io::printf("\n\nevent numbers: \n100+port = init port start\n120+port = init port end\n140+port = MsgToPort"
+                   "\n160+port = MsgToMta\n180+port = TransferMsgToPort\n");
 }
 
 static void PortDrvLEDDiag(u8 sw, u32 port)

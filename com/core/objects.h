@@ -58,17 +58,19 @@ private:
     u32 debugMask = 0xFFFC, debugLevel = 0;
 };
 
-// What the shell knows by a name, though no class of its own stands for it: it only has a state to print.
+// What the shell knows by a name, though no class of its own stands for it: others trace with it, and it may have a state
+// to print.
 class CShellObject : public CObject {
 public:
     using Show = void (*)(int number);  // of several objects of a kind
-    CShellObject(const char* newName, Show newShow, int newNumber = 0);
+    explicit CShellObject(const char* newName, Show newShow = nullptr, int newNumber = 0);
 
     const char* GetName() const override { return objectName.data(); }
     bool OnShowState() override
     {
-        show(number);
-        return true;
+        if (show != nullptr)
+            show(number);
+        return show != nullptr;
     }
 
 private:

@@ -59,6 +59,8 @@ CExtFeedbackBase* CExtFeedbackBase::Get(Urgency urgency)
     return instance;
 }
 
+CExtFeedbackBase::CExtFeedbackBase(Urgency newUrgency) : urgency(newUrgency), atShell(SERVICES[newUrgency].name) {}
+
 CExtFeedbackBase::~CExtFeedbackBase()
 {
     for (auto& [address, object] : watched)

@@ -51,7 +51,7 @@ private:
     };
     using Address = std::pair<u8, u8>;
 
-    explicit CExtFeedbackBase(Urgency newUrgency) : urgency(newUrgency) {}
+    explicit CExtFeedbackBase(Urgency newUrgency);
     ~CExtFeedbackBase();
 
     template <class Condition>
@@ -61,6 +61,7 @@ private:
     void run();
 
     const Urgency urgency;
+    const CShellObject atShell;
     int users = 0, task = 0;
     std::map<Address, Watched, std::greater<Address>> watched;
 };

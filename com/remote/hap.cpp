@@ -218,11 +218,10 @@ bool CHAPconv::PollReceiveQueue()
     }
     Reader reader(std::span<const u8>(entry).first(static_cast<std::size_t>(length)));
     for (HapHeader header; reader.take(header);) {
-        const bool isWhole =
-            header.length == sizeof header && header.size <= MOST_DATA && header.size <= reader.rest().size();
-        if (!isWhole) {
-            if (traces(0x10))
-                DebugPrint("\n CHAPconv :: ReceiveMessage msg parsing error (header size check)");
+        const bool isSound = header.length == sizeof header && header.size <= MOST_DATA;
+        if (!isSound || header.size > reader.rest().size()) {
+            traceFrom(1, isSound ? "\n CHAPconv :: ReceiveMessage msg crossed the total length"
+                                 : "\n CHAPconv :: ReceiveMessage msg parsing error (header size check)");
             break;
         }
         handle(header, reader.takeBytes(header.size));
@@ -301,6 +300,7 @@ std::vector<u8> CHAPconv::collect(const HapHeader& header, std::span<const u8> p
         const auto next = std::ranges::find_if(
             segments, [&](const Segment& segment) { return isPart(segment) && segment.number == number; });
         if (next == segments.end()) {
+            traceFrom(1, "\n failed to put the message into the queue Hapconv::GetMskBlock");
             all.resize(parameters.size());
             break;
         }
@@ -332,6 +332,7 @@ void CHAPconv::grantService(std::span<const u8> parameters)
 void CHAPconv::handleTickle(const HapHeader& header, std::span<const u8> parameters)
 {
     constexpr int READY = 2;
+    tickle.traceFrom(1, "HAPTickle :: SendAck => BuildHAP\n\r");
     send({.id = header.id & ID_MASK, .type = ADMINISTRATION, .code = HAP_MSG_ACK}, {});
     Reader reader(parameters);
     reader.take<u8>();

@@ -52,6 +52,7 @@ public:
     bool PollReceiveQueue();  // takes one entry of the queue, if there is one
 
     const char* GetName() const override { return "HAPconv"; }
+    CShellObject tickle{"HAPTickle"};  // traces the signs of life
     bool OnShowState() override;
     void DispatchCallback(std::span<const u8> answers) override { SendMessage(lastSession, answers); }
 

@@ -87,6 +87,8 @@ std::optional<u16> CMpkSupvis::sendToDriver(u8 number, std::span<const u8> bytes
     CProtocolDrv* const driver = CProtocolDrv::GetInstance(number + 1u, ports[number].pluggedIn.c_str());
     if (!lock || !driver)
         return std::nullopt;
+    if (diagOutFlg != 0)
+        logPrintf("\n 1 %d MPK: ", int(tickGet()));
     std::vector<u8> sent(bytes.begin(), bytes.end());
     return driver->TxMessage(sent.data(), u8(sent.size()));
 }

@@ -86,6 +86,7 @@ public:
         auto operator<=>(const Place&) const = default;
     };
     void pressLearnKey(Place key, bool isPressed);
+    Place learnKey(int which) const { return learnKeys[static_cast<std::size_t>(which)]; }
     bool IsLearnMode() const { return isLearning; }
     std::optional<bool> takeLearnModeChange();
     bool takeBeep() { return std::exchange(wantsBeep, false); }

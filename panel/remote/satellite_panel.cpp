@@ -1,9 +1,11 @@
 #include "panel/remote/satellite_panel.h"
 
 #include "com/core/database.h"
+#include "com/core/low32.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
 #include "com/files/application_archives.h"
+#include "com/logs/error_log.h"
 #include "com/messages/command.h"
 #include "com/settings/parser.h"
 #include "com/settings/settings.h"
@@ -346,6 +348,10 @@ void CSatPanel::SendButtonBitmap()
     for (int group = 0; group < satellite.groups(); ++group) {
         const auto bits = satellite.GetButtonBitmap(group);
         length = bits.size();
+        std::array<u8, 5> first{};
+        std::copy_n(bits.begin(), std::min(length, first.size()), first.begin());
+        traceFrom(1, "ML %p wert %x %x %x %x %x %d\n", static_cast<const void*>(bits.data()), first[0], first[1],
+                  first[2], first[3], first[4], static_cast<int>(length));
         if (4 + data.size() + length > LONGEST)
             break;
         data.insert(data.end(), bits.begin(), bits.end());
@@ -372,6 +378,7 @@ void CSatPanel::WriteDisplay(u8 group, u8 display, std::string_view text, bool i
 
 void CSatPanel::WriteAllDisplays(std::string_view text)
 {
+    traceFrom(1, "CSatPanel::WriteAllDisplays() : num=%d\n", satellite.count(SAT_DISPLAYS));
     satellite.forEachShown(SAT_DISPLAYS, [&](u8 group, u8 number, SatElement& display) {
         display.text = cellOf(text);
         if (satellite.groups() == 1)
@@ -429,20 +436,32 @@ void CSatPanel::mirror()
 {
     const bool isNewPage = std::exchange(hasNewPage, false);
     bool areLampsNew = isNewPage;
-    satellite.forEachShown(SAT_BUTTONS, [&](u8, u8, SatElement& button) {
+    satellite.forEachShown(SAT_BUTTONS, [&](u8, u8 number, SatElement& button) {
         const CPanelSection* const section = sectionOf(button);
         if (section == nullptr || (CSatProtIfc::IsDelegation(button) && CSatProtIfc::onlyChangesPages(button)))
             return;
         const bool isLit = section->GetLamp(button.address & 0xFF, button.object) != Dark;
-        areLampsNew |= std::exchange(button.isLit, isLit) != isLit;
+        if (std::exchange(button.isLit, isLit) == isLit)
+            return;
+        areLampsNew = true;
+        traceFrom(2, "\n set Lamp %x \n", button.address);
+        traceFrom(1, "CSatPanel::SetLamp() : physButton=%d logButton=0x%-4.4x\n", number, button.address);
     });
     satellite.forEachShown(SAT_DISPLAYS, [&](u8 group, u8 number, const SatElement& display) {
         const CPanelSection* const section = sectionOf(display);
         if (section == nullptr)
             return;
         const Cell text = section->ReadDisplay(display.address & 0xFF, display.object);
-        if (text != display.text)
-            WriteDisplay(group, number, {text.data(), text.size()});
+        constexpr u32 MIRRORED = 0x20;
+        if (traces(MIRRORED, 3))
+            DebugPrint(
+                "############WriteDisplay klm group %x num %x char %s del(0x%-2.2x,0x%-2.2x,0x%2.2x,0x%-2.2x)log %x\n",
+                group, number, std::string(display.text.data(), display.text.size()).c_str(), display.object.cd,
+                display.object.co, display.object.keyword, display.object.level, display.address);
+        if (text == display.text)
+            return;
+        traceFrom(2, "\n write Display %x \n", display.address);
+        WriteDisplay(group, number, {text.data(), text.size()});
     });
     if (areLampsNew)
         SendButtonBitmap();
@@ -513,17 +532,52 @@ static void showElements(CSatProtIfc& map, SatKind kind, int page)
     }
 }
 
+// Buttons that choose among pages, and those that remember one.
+static void showPageKeys(CSatProtIfc& map)
+{
+    for (const SatToggle kind : {SAT_SHIFT, SAT_LOG})
+        for (int page = 0; page < map.groups() + map.extensions(); ++page)
+            for (int number = 0; number < map.count(SAT_BUTTONS); ++number) {
+                const SatElement* const key = map.at(SAT_BUTTONS, page, number);
+                if (key == nullptr || key->toggle != kind)
+                    continue;
+                if (kind == SAT_LOG)
+                    io::printf("Button satButton=%d group=%x log=%x toGroup=%x value=%x\n", number, page,
+                               key->loggedPage, key->toGroup[0], key->isLogging);
+                else
+                    io::printf("Button satButton=%d group=%x lamp=%d press=%ddel=(0x%-2.2x,0x%-2.2x,0x%2.2x,0x%-2.2x)\n"
+                               " sub: %x to:  %x toggle : %x\n",
+                               number, page, key->isLit, CSatPanel::isHeld(key->address, key->object), key->object.cd,
+                               key->object.co, key->object.keyword, key->object.level, key->subGroup[0],
+                               key->toGroup[0], key->toggle);
+            }
+    for (const int which : {0, 1})
+        io::printf("Button%d %d\n", which + 1, map.learnKey(which).number);
+}
+
+void CSatPanel::showMap(int)
+{
+    CSatPanel* const panel = find();
+    if (panel == nullptr)
+        return;
+    CSatProtIfc& map = panel->satellite;
+    for (const SatKind kind : {SAT_BUTTONS, SAT_DISPLAYS, SAT_DIGIPOTS, SAT_FADERS})
+        for (int page = 0; page < map.groups() + map.extensions(); ++page)
+            showElements(map, kind, page);
+    showPageKeys(map);
+}
+
 bool CSatPanel::OnShowState()
 {
     const std::string_view type = protocolName(), file = textValue(StartMacro);
     io::printf("\n----------------- SatPanel state ----------------------\n name = '%s', this = %#x"
-               "\n----------------- Environment -----------------------\n type = %d '%.*s'\n port = %#x\n"
-               "\n----------------- Application -----------------------\n filename = '%.*s'",
-               GetName(), static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(this)), static_cast<int>(type.size()),
-               static_cast<int>(type.size()), type.data(), port(), static_cast<int>(file.size()), file.data());
-    for (const SatKind kind : {SAT_BUTTONS, SAT_DISPLAYS, SAT_DIGIPOTS, SAT_FADERS})
-        for (int page = 0; page < satellite.groups() + satellite.extensions(); ++page)
-            showElements(satellite, kind, page);
+               "\n----------------- Environment -----------------------\n ptEnvSatPanel = %#x\n type = %d '%.*s'"
+               "\n port = %#x\n\n----------------- Application -----------------------\n ptAppSatPanel = %#x"
+               "\n filename = '%.*s'",
+               GetName(), low32(this), low32(record(State::environment).data()), static_cast<int>(type.size()),
+               static_cast<int>(type.size()), type.data(), port(), low32(&record<TAppSatPanel>()),
+               static_cast<int>(file.size()), file.data());
+    showMap(0);
     io::printf("\n----------------- Macro state ----------------------\n");
     for (const std::string& path : scriptFiles)
         io::printf("File = '%s'\n", path.c_str());

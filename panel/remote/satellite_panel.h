@@ -111,6 +111,8 @@ private:
     std::map<CSatProtIfc::Place, s64> heldSince;  // each button that was pressed and not released, in ticks
     std::vector<std::string> scriptFiles;
     std::optional<std::string> waitingScript;  // its path
+    static void showMap(int);                  // for the shell
+    const CShellObject mapAtShell{"SATPROT_IFC", showMap};
     int lastFader = 0;
     bool hasNewPage = false;
 };

@@ -91,6 +91,15 @@ void teach(CSatPanel& panel, SatKind kind, Values values)
                 link = values.byte();
         learned.toggle = values.byte();
         learned.loggedPage = learned.toGroup[0];
+        const auto &sub = learned.subGroup, &to = learned.toGroup, &link = learned.butLink;
+        panel.traceFrom(3,
+                        "%s :group=0x%-2.2x sat=0x%-2.2x log=0x%-4.4x cd=0x%-2.2x co=0x%-2.2x kw=0x%-2.2x "
+                        "lv=0x%-2.2x\nsubGroup=%x,%x,%x,%x,%x\n toGroup=%x,%x,%x,%x,%x\n butLink=%x,%x,%x,%x,%x\n "
+                        "tog    =%x\n",
+                        page < panel.map().groups() ? "LearnB" : "LearnExtB", page, number, learned.address,
+                        learned.object.cd, learned.object.co, learned.object.keyword, learned.object.level, sub[0],
+                        sub[1], sub[2], sub[3], sub[4], to[0], to[1], to[2], to[3], to[4], link[0], link[1], link[2],
+                        link[3], link[4], learned.toggle);
     }
     CSatProtIfc& map = panel.map();
     SatElement* const element = page < map.groups() ? map.shown(kind, page, number) : map.at(kind, page, number);
@@ -108,6 +117,7 @@ void write(CSatPanel& panel, Values values)
 {
     const u8 page = values.byte(), number = values.byte();
     const std::string_view text = values.words();
+    panel.traceFrom(3, "WriteD : sat=0x%-2.2x txt=\"%s\"\n", number, std::string(text).c_str());
     if (page < panel.map().groups())
         panel.WriteDisplay(page, number, text);
     else if (SatElement* const display = panel.map().at(SAT_DISPLAYS, page, number))
@@ -134,7 +144,12 @@ constexpr struct {
     {"UnLearnAll", [](CSatPanel& panel, Values) { panel.map().UnLearnAll(); }},
     {"WriteAllDisplays", [](CSatPanel& panel, Values values) { panel.WriteAllDisplays(values.words()); }},
     {"WriteDisplay", write},
-    {"NumExtButton", [](CSatPanel& panel, Values values) { panel.map().SetExtButtonNum(values.byte()); }},
+    {"NumExtButton",
+     [](CSatPanel& panel, Values values) {
+         const u8 count = values.byte();
+         panel.traceFrom(3, "ExtButtonNum : num=%x", count);
+         panel.map().SetExtButtonNum(count);
+     }},
     {"LearnExtButton", teach<SAT_BUTTONS>},
     {"LearnExtDisplay", teach<SAT_DISPLAYS>},
     {"LearnExtDigi", teach<SAT_DIGIPOTS>},
@@ -240,6 +255,7 @@ bool CSatPanel::SaveLearned(std::string_view fileName, std::string_view name, st
         return false;
     }
     const std::string path = DIRECTORY + ('/' + file).append(FILE_END);
+    traceFrom(1, "CSatPanel::SaveLearned() : fname=<%s>\n", path.c_str());
     const time_t now = io::time();
     const int groups = satellite.groups(), pages = groups + satellite.extensions();
     std::array<char, 32> date{};
