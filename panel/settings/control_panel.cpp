@@ -119,7 +119,10 @@ int CMpControlPanel::RecallExtra(std::span<const u8> stored, unsigned modifiers)
         if (!hasKey(key))
             keep(field.offset, std::size_t{field.size} * field.count);
     chosen.rows = before.rows;
+    if (hasMenuPanel())  // only the pages' lock leads to it
+        chosen.lastKey = before.lastKey;
     panelState().leadPagesToKeyers();
+    panelState().showLevelOfKeyer();
     if (const CAUXGroup* const aux = CAUXGroup::GetInstance(); aux != nullptr && aux->GetDelegationLevel() != 0)
         panelState().chosen.auxBusDelegation = CAUXGroup::AUX_1;
     return taken;

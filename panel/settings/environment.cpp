@@ -261,6 +261,7 @@ void CMpCpEnvironment::answerAdjust(CVideoObjectMsg& msg, const Keyword& row)
 void CMpCpEnvironment::DriveEnvirAndAppli()
 {
     panelRouter().forgetWrongCalibration();
+    panelState().showLevelOfKeyer();
     RequestSimulcastInit();
     CMpCpPersonalSettings* const personal = CMpCpPersonalSettings::find();
     if (isNorvexPanel() && personal != nullptr)
@@ -279,6 +280,8 @@ void CMpCpEnvironment::drive(const CVideoObjectMsg& msg)
 {
     if (msg.kw == SimulcastMode || msg.kw == SimulcastAddress)
         RequestSimulcastInit();
+    if (msg.kw == KeyDelPPShiftable)
+        panelState().showLevelOfKeyer();
     if (msg.kw != NumShiftButtons)
         return;
     const Stored<u32> mode = record<TCpEnvironment>().numShiftButtons != 0 ? 2 : 0;

@@ -264,6 +264,12 @@ void CControlpanelState::leadPagesToKeyers()
             lastKeyer(me, MENU_PANEL).choose(last);
 }
 
+void CControlpanelState::showLevelOfKeyer()
+{
+    if (const u8 me = meOf(electronics::KEYER); me <= CD_HALF_ME)
+        chooseKeyer(me, lastKeyer(me, 0));
+}
+
 int CControlpanelState::firstKeyerOn(int level, u8 me) const
 {
     int found = -1;

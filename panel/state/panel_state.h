@@ -50,6 +50,8 @@ public:
     void chooseKeyer(u8 me, int keyer, int row = 0);  // if the row can work on it
     // Those that the keys work on. They may have come from a panel without a menu panel, where the pages have their own.
     void leadPagesToKeyers();
+    // The chosen keyer may have come with settings of another panel, or its key may have got another place.
+    void showLevelOfKeyer();
     // While an object is out of use, another one stands in for it. Whoever commands that one has chosen it.
     void chooseWhatStandsIn(TCmdDestObj object);
     unsigned choices = 0;  // grows with each choice, so that the open page notices it

@@ -264,6 +264,7 @@ TEST_P(AnyPanelTest, TakesOverWhatItHasKeysFor)
         other.numPad[0].selected = STILLS;
         other.positionerDelegationLocked = 1;
         other.keyDelegation[0][0] = 2;
+        other.lastKey = now.lastKey + 1;
         panel().RecallExtra({reinterpret_cast<const u8*>(&other), sizeof other}, CVideoObject::FROM_FILE);
         const bool hasMenu = hasMenuPanel();
         EXPECT_EQ(panelState().shownME(CControlpanelState::MENU_PANEL), hasMenu ? CD_ME2 : CD_PP);
@@ -273,6 +274,7 @@ TEST_P(AnyPanelTest, TakesOverWhatItHasKeysFor)
         EXPECT_EQ(now.positionerDelegationLocked, hasMenu);
         for (const int who : {0, hasMenu ? CControlpanelState::MENU_PANEL : 0})
             EXPECT_EQ(panelState().keyerOf(CD_PP, who), 2) << "keys and pages work on one keyer";
+        EXPECT_EQ(now.lastKey == other.lastKey, !hasMenu) << "pages that are locked to a keyer stay there";
     });
 }
 

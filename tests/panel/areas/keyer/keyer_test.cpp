@@ -9,6 +9,7 @@
 #include "panel/areas/panel_rows.h"
 #include "panel/hardware/router.h"
 #include "panel/settings/control_panel.h"
+#include "panel/settings/environment.h"
 #include "tests/panel/story.h"
 
 namespace {
@@ -333,6 +334,38 @@ TEST_F(KeyersOnTwoLevels, ShowTheLevelThatTheirMeHas)
         press(SECOND_LEVEL);
         look();
         EXPECT_TRUE(isLit(FIRST) && isLit(SECOND_LEVEL));
+    });
+}
+
+// The keyer that was chosen has its key on the second level, whether that has come with the installation or the choice
+// with an application of a panel that has none.
+TEST_F(KeyersOfARow, StayChosenWhenTheyGetASecondLevel)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address ROW = 0x0200, SECOND_LEVEL = ROW + 0x15, LAST = ROW + 0x19;
+        press(LAST);
+        const TDelegation chosen = Section::GetInstance(0)->worksOn(0);
+        CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, CMpCpEnvironment::ADDRESS, CMpCpEnvironment::KeyDelPPShiftable,
+                              u8{1});
+        look();
+        EXPECT_EQ(Section::GetInstance(0)->worksOn(0), chosen);
+        EXPECT_TRUE(isLit(SECOND_LEVEL));
+        const auto keys = {ROW + 0x16, ROW + 0x17, ROW + 0x18, ROW + 0x19};
+        EXPECT_EQ(std::ranges::count_if(keys, [](int key) { return isLit(static_cast<Address>(key)); }), 1);
+    });
+}
+
+TEST_F(KeyersOnTwoLevels, StayChosenWhenTheyComeFromAPanelWithOneLevel)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address SECOND_LEVEL = 0x0215, SECOND_KEY = 0x0217;
+        TControlPanel other = panelState().chosen;
+        other.keyDelegation[0][0] = 5;
+        CMpControlPanel::find()->RecallExtra({reinterpret_cast<const u8*>(&other), sizeof other},
+                                             CVideoObject::FROM_FILE);
+        look();
+        EXPECT_EQ(Section::GetInstance(0)->worksOn(0), (TDelegation{CD_PP, 0x25}));
+        EXPECT_TRUE(isLit(SECOND_LEVEL) && isLit(SECOND_KEY));
     });
 }
 
