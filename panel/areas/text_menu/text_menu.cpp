@@ -155,12 +155,14 @@ static void step(Pad&, const Touch& touch)
     const Entry& row = *entry.row;
     if (staysLocked())
         return;
-    if (row.kind == CHOICE || row.kind == NUMBER)
-        edit(nextValue(entry, touch.argument));
-    else if (row.kind == STEP && row.own.send != nullptr)
+    if (row.kind == CHOICE || row.kind == NUMBER) {
+        if (const int next = nextValue(entry, touch.argument); next != valueOf(entry))
+            edit(next);
+    } else if (row.kind == STEP && row.own.send != nullptr) {
         row.own.send(entry.number, nextValue(entry, touch.argument));
-    else if (row.kind == STEP)
+    } else if (row.kind == STEP) {
         CCommandSender().Send(TO_SELF, AC_INCREMENT, row.object, row.kw, u8{1});
+    }
 }
 
 static void type(Pad&, const Touch& touch)

@@ -180,6 +180,8 @@ TEST_P(TextMenu, KeepsWhatASatelliteHasLearned)
         EXPECT_EQ(line(), "RSatLoadUser:ERR") << "there is none yet";
         type({Pad::BANK, Pad::CLEAR, Pad::ENTER});
         EXPECT_EQ(line(), "RSatSaveUser: OK");
+        type({Pad::CLEAR, Pad::DURATION_KEY});
+        EXPECT_EQ(line(), "RSatSaveUser:  0") << "only digits choose a user";
         type({7, Pad::ENTER});
         EXPECT_EQ(line(), "RSatSaveUser: OK");
         type({Pad::STORE, 7, Pad::ENTER});
