@@ -88,8 +88,14 @@ const TTransi& CTransiGroup::state() const
     return transition != nullptr ? transition->record<TTransi>() : NOTHING;
 }
 
-// In layered mode the background keys choose the layers of keyers 3 and 4.
 int CTransiGroup::componentOf(int function) const
+{
+    const bool isMissing = (function == TK3 && !HasKey3()) || (function == TK4 && !HasKey4());
+    return isMissing ? 0 : heldComponentOf(function);
+}
+
+// In layered mode the background keys choose the layers of keyers 3 and 4.
+int CTransiGroup::heldComponentOf(int function) const
 {
     const bool isLayered = IsLayeredMode();
     switch (function) {
@@ -103,9 +109,9 @@ int CTransiGroup::componentOf(int function) const
     case TK2:
         return VC_KEY_1 + function - TK1;
     case TK3:
-        return HasKey3() ? VC_KEY_1 + 2 : 0;
+        return VC_KEY_1 + 2;
     case TK4:
-        return HasKey4() ? VC_KEY_4 : 0;
+        return VC_KEY_4;
     case TE1:
     case TE2:
     case TE3:
@@ -121,7 +127,7 @@ int CTransiGroup::componentOf(int function) const
 int CTransiGroup::ownComponentOf(int function) const
 {
     const bool isPreset = function == TBB || (function == TAB && IsLayeredMode());
-    return isPreset ? int{VC_BGND_PST} : function == TBA || function == TAB ? int{VC_BGND} : componentOf(function);
+    return isPreset ? int{VC_BGND_PST} : function == TBA || function == TAB ? int{VC_BGND} : heldComponentOf(function);
 }
 
 bool CTransiGroup::isCut(const Place& key) const

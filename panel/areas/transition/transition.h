@@ -46,10 +46,11 @@ public:
 
     // --- the transition ---
 
-    const TTransi& state() const;            // all zeros while the M/E has none
-    int componentOf(int function) const;     // what a key changes next; 0: nothing
-    int ownComponentOf(int function) const;  // whose type and loop it sets: backgrounds keep theirs in layered mode
-    bool isCut(const Place& key) const;      // of the two large keys; the other one is auto
+    const TTransi& state() const;             // all zeros while the M/E has none
+    int componentOf(int function) const;      // what a key changes next; 0: nothing
+    int heldComponentOf(int function) const;  // while another key is pressed: also a keyer that is missing
+    int ownComponentOf(int function) const;   // whose type and loop it sets: backgrounds keep theirs in layered mode
+    bool isCut(const Place& key) const;       // of the two large keys; the other one is auto
 
     // For each M/E: its lever has changed the picture last, and no key.
     static inline std::bitset<256> isByLever;

@@ -267,8 +267,7 @@ u32 nextBits(const Section& section, int pressed)
     constexpr u32 PRIORITY = 0x10000, BACKGROUND = 1 << VC_BGND | 1 << VC_BGND_PST;
     u32 bits = 0;
     for (const F each : CHOICES)
-        if (const int component = section.componentOf(each);
-            component != 0 && (each == pressed || section.isHeld(each)))
+        if (const int component = section.heldComponentOf(each); each == pressed || section.isHeld(each))
             bits |= component <= VC_BGND_PST ? BACKGROUND : 1u << component;
     const CMeMisc* const settings = CDataBase::GetInstance()->GetEntry({section.GetMyCD(), CMeMisc::INSTANCE});
     const bool isCoupled = settings != nullptr && settings->value(CMeMisc::MeCoupleTo) != 0xFF;
@@ -310,8 +309,8 @@ Press chooseComponentType(Section& section, const Touch& touch)
 {
     using F = Section::Function;
     for (const F held : {F::TBA, F::TAB, F::TBB, F::TK1, F::TK2, F::TK3, F::TK4})
-        if (const int component = section.ownComponentOf(held); component != 0 && section.isHeld(held)) {
-            setComponentType(section, component, typeOf(touch.function));
+        if (section.isHeld(held)) {
+            setComponentType(section, section.ownComponentOf(held), typeOf(touch.function));
             if (!mayDelegate(touch))
                 return isTaken;
             if (touch.function == F::WP1 || touch.function == F::WP2)
@@ -338,7 +337,7 @@ Press chooseOtherwise(Section& section, const Touch& touch)
 {
     const bool isBackground = is(touch, {Section::TBA, Section::TBB, Section::TAB});
     const int component = section.ownComponentOf(touch.function);
-    if (component == 0)
+    if (section.componentOf(touch.function) == 0)
         return isTaken;
     if (isBackground && section.GetMyCD() != CD_PP && MagicButtonsPressed(MAGIC_ARROWS))
         send(toggle(CTransi::Layered).to(transitionOf(section)), 1);

@@ -106,6 +106,28 @@ TEST_P(Transitions, ChooseTypeAndWhatChangesNext)
     });
 }
 
+// Alone the key does nothing. Held for another one it counts, and the mainframe knows what to do with it.
+TEST_P(Transitions, CountAHeldKeyWhoseKeyerIsMissing)
+{
+    work([&](peer::Mainframe& mainframe) {
+        constexpr Address KEY_4 = 0x0106;
+        constexpr int ITS_POSITION = 14;
+        program(ITS_POSITION, Section::TK4);
+        mainframe.set({CD_PP, CTransi::INSTANCE}, CTransi::Key4NonReturn, u8{0});
+        look();
+        mainframe.takeCommands();
+        hold(KEY_4);
+        EXPECT_EQ(mainframe.takeCommands(), "");
+        press(KEY_1);
+        look();
+        EXPECT_EQ(state().nTB, 1 << VC_KEY_1 | 1 << VC_KEY_4);
+        mainframe.takeCommands();
+        press(WIPE);
+        EXPECT_NE(mainframe.takeCommands().find("PP_TRANSI 4[6] = 3\n"), std::string::npos);
+        release(KEY_4);
+    });
+}
+
 // Held for another key the loop key says what loops; alone it starts and ends the loop.
 TEST_P(Transitions, LoopOneComponentOrAll)
 {
