@@ -601,20 +601,22 @@ bool goOn(Mainframe& mainframe, const CVideoObjectMsg& msg)
     return true;
 }
 
-// As a machine it runs what is on preset. Pause holds what runs, and lets it go on.
+// As a machine it runs what is on preset, also when that was being edited. Pause holds what runs, and lets it go on.
 bool wind(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     constexpr u8 PAUSE = 10;
     Memory memory(mainframe, msg.destination);
     const u8 motion = byteOf(msg, 0);
-    const bool isWaiting = memory.state().waitStatus != 0;
+    const bool isWaiting = memory.state().waitStatus != 0, isPlay = motion == TAPE_PLAY || motion == TAPE_REVERSE;
+    if (isPlay && memory.isEditing())
+        memory.endEdit(Memory::isKept);
     if (motion == TAPE_STOP && !memory.isEditing())
         memory.stop();
-    else if (isWaiting && (motion == PAUSE || motion == TAPE_PLAY || motion == TAPE_REVERSE))
+    else if (isWaiting && (motion == PAUSE || isPlay))
         memory.goOn();
     else if (motion == PAUSE)
         memory.pause();
-    else if ((motion == TAPE_PLAY || motion == TAPE_REVERSE) && memory.stands())
+    else if (isPlay && memory.stands())
         memory.run(motion == TAPE_REVERSE ? Memory::BACKWARDS : Memory::FORWARDS);
     else
         return motion > TAPE_REVERSE ? decline(mainframe, msg) : keepOld(mainframe, msg);

@@ -476,6 +476,22 @@ TEST_P(Registers, StayAsTheyWereWhenAnEditIsDiscarded)
 }
 
 // The mainframe loads the registers of one memory after the other, and each time it has a new list.
+TEST_P(Registers, RunWhatWasEditedWhenTheOperatorCuts)
+{
+    work(americanized, [&](peer::Mainframe&) {
+        constexpr int INSERT = 7;
+        panelState().personal->askEditModeLeaveAMM = 0;
+        type({3, Pad::EDIT});
+        look();
+        type({INSERT, INSERT});
+        EXPECT_TRUE(isOn(Pad::EDIT));
+        type({Pad::CUT});
+        look();
+        EXPECT_FALSE(isOn(Pad::EDIT));
+        EXPECT_TRUE(line().starts_with("TL    03")) << line();
+    });
+}
+
 TEST_P(Registers, BearTheNamesThatTheMainframeToldLast)
 {
     work(standard, [&](peer::Mainframe& mainframe) {
