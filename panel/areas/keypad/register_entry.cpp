@@ -88,7 +88,7 @@ const KeypadStep<RegisterEntry> RegisterEntry::STEPS[] = {
     {BANK_NUMBER, in(EDITING),                             Layout::both,         SAME,          &RegisterEntry::holdClipboard},
     {BANK_NUMBER, in(STEP),                                Layout::both,         SAME,          &RegisterEntry::nextInserted},
 
-    {UNDO,   in(IDLE, TYPED),                              Layout::both,         IDLE,          &RegisterEntry::undo,          &RegisterEntry::isStopped},
+    {UNDO,   in(IDLE, TYPED),                              Layout::both,         IDLE,          &RegisterEntry::undoRecall,    &RegisterEntry::isStopped},
     {UNDO,   in(ASKED),                                    Layout::both,         SAME,          &RegisterEntry::undo},
     {UNDO,   in(CLEAR_ASKED, STORE_ASKED, EDIT_ASKED),     Layout::both,         ASKED,         &RegisterEntry::undo},
     {UNDO,   in(CLEAR_CONFIRM, STORE_CONFIRM, STORE_TYPED, EDIT_CONFIRM, EDIT_TYPED), Layout::both, IDLE,          &RegisterEntry::undo},
@@ -124,15 +124,15 @@ void RegisterEntry::press(Key key, int number)
     if (isShift && (key == STORE || key == CUT))
         return key == STORE ? protect() : toggleEffectDissolve();
     const bool isShiftKey = key == AUTO && isAmericanizedMemory();
-    if (before == MEMORY_SPACE && !isShiftKey)  // any other key ends what is only shown
-        return go(IDLE);
-    if (const auto* const step = stepFor(STEPS, *this, key, before); step != nullptr) {
+    if (before == MEMORY_SPACE && !isShiftKey) {  // any other key ends what is only shown
+        go(IDLE);
+    } else if (const auto* const step = stepFor(STEPS, *this, key, before); step != nullptr) {
         if (step->next != SAME)
             go(step->next);
         if (step->act != nullptr)
             (this->*step->act)(number);
     }
-    if (key == DIGIT || key == ENTER)
+    if (key == DIGIT || key == ENTER || key == COPY)
         isShift = false;
     if (key == ENTER)
         beginNumber();
@@ -177,9 +177,9 @@ RegisterEntry* registerEntry(TCmdDestObj memory)
     return &entry;
 }
 
-const CMemo& RegisterEntry::memory() const
+CMemo& RegisterEntry::memory() const
 {
-    const CMemo* const found = CDataBase::GetInstance()->GetEntry(address);
+    CMemo* const found = CDataBase::GetInstance()->GetEntry(address);
     return *found;
 }
 
@@ -279,7 +279,11 @@ void RegisterEntry::recall()
     send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::RecallSnapshot, index, u8{0xFE}, u8{0xFF});
 }
 void RegisterEntry::operate(u8 mode) { send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::Operation, mode); }
-void RegisterEntry::goOn() { send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::Pause, u8{0}, u8{0}); }
+void RegisterEntry::goOn()
+{
+    send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::Pause, u8{0}, u8{0});
+    foreseen().waitStatus = 0;
+}
 
 void RegisterEntry::notify(std::string text, int line, int ticks)
 {
@@ -494,10 +498,11 @@ bool RegisterEntry::mayAsk() const
            (isAmericanizedMemory() && (mode == CMemo::CUT || mode == CMemo::AUTO));
 }
 
-void RegisterEntry::undo(int)
+void RegisterEntry::undo(int) { send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::Undo); }
+void RegisterEntry::undoRecall(int)
 {
     beginNumber();
-    send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::Undo);
+    undo(0);
 }
 void RegisterEntry::undoEdit(int) { send(TO_MAINFRAME, AC_EVENT, CMemo::UndoEdit); }
 
@@ -505,7 +510,7 @@ void RegisterEntry::undoEdit(int) { send(TO_MAINFRAME, AC_EVENT, CMemo::UndoEdit
 
 void RegisterEntry::beginCopy(int)
 {
-    if (std::exchange(isShift, false))
+    if (isShift)
         go(GET);
     copied = index;
     endCopy(0);
@@ -515,7 +520,7 @@ void RegisterEntry::beginCopy(int)
 void RegisterEntry::endCopy(int)
 {
     index = copied;
-    isShift = isDelete = false;
+    isDelete = false;
     beginNumber();
 }
 
@@ -624,6 +629,8 @@ void RegisterEntry::showSpace(int)
 
 void RegisterEntry::relocate()
 {
+    if (state() == MEMORY_SPACE)
+        return go(IDLE);
     if (address.cd == CD_MASTER_MEMORY && isStopped() && state() <= CLEAR_ASKED)
         send(TO_MAINFRAME, AC_INCREMENT, CMemo::Relocate, u8{1});
 }
@@ -679,7 +686,7 @@ std::string RegisterEntry::registerLine() const
     const char* const type = TYPES[std::min<u8>(entry.registerType, ATL_REGISTER)];
     if (state.operationMode == CMemo::AUTO && state.countdown > 0)
         return printed("DISSOLVE    %4d", state.countdown + 0);
-    if (state.waitStatus != 0 && !isStopped())
+    if (this->state() <= TYPED && state.waitStatus != 0 && !isStopped())
         return printed("%s%c%02d%s", type, bankLetter(), index,
                        WAITS[state.waitForWhat < std::size(WAITS) ? state.waitForWhat : 0]);
     return printed("%s%c%c%02d", type, entry.deleteProtection != 0 ? 'L' : ' ', bankLetter(), index) +

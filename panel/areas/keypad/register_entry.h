@@ -63,8 +63,11 @@ private:
     struct Function;
     static const Function FUNCTIONS[];
 
-    const CMemo& memory() const;
+    CMemo& memory() const;
     const TMemoState& now() const { return memory().record<TMemoState>(); }
+    // Two keys pressed quickly are two steps, also when the mainframe takes its time: the second one must neither move the
+    // cursor to the same place again, nor end a wait that nobody has seen. So these two are as its answer will have them.
+    TMemoState& foreseen() { return memory().record<TMemoState>(); }
     const TRegisterListEntry& shown() const { return memory().registerAt(index); }
     template <class... Values>
     void send(SendOptions way, EArgClass how, u8 kw, const Values&... values)
@@ -113,6 +116,7 @@ private:
     void showSpace(int);
     void dropDuration(int);
     void undo(int);
+    void undoRecall(int);
     void pressBank(int);
     void enterBank(int number);
     void chooseBank(int number);

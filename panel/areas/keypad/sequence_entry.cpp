@@ -68,11 +68,13 @@ bool RegisterEntry::isInSequence() const
     return (last >= EDITING && last <= ATL_EDITING) || last == CANCEL_CONFIRM || last >= LEAVE_CONFIRM;
 }
 
-// The keypad edits as long as the mainframe does. What is typed meanwhile goes on when the mainframe only says so again.
+// The keypad edits as long as the mainframe does. What is typed meanwhile goes on when the mainframe only says so again;
+// an open duration ends with the operator's own Edit.
 void RegisterEntry::followEdit(u8 kw)
 {
     constexpr int AROUND_CURSOR = 4;
-    const bool wasEditing = isInSequence(), isTyping = !isAtRest() && (wasEditing || last == DURATION);
+    const bool wasEditing = isInSequence(), isTiming = last == DURATION && !isAnswerDue(),
+               isTyping = !isAtRest() && (wasEditing || isTiming);
     const State next = rest();
     if ((kw == 0 || kw == CMemo::Operation) && (next == IDLE ? wasEditing : !isTyping)) {
         go(next);
@@ -98,8 +100,11 @@ void RegisterEntry::moveTo(int step)
 }
 void RegisterEntry::toPrevious()
 {
-    if (cursor() > 1)
-        moveTo(cursor() - 1);
+    if (cursor() <= 1)
+        return;
+    moveTo(cursor() - 1);
+    const bool isBehindTransition = isKeyframe(memory().stepAt(cursor()).seqObjType);  // where no cursor stands
+    foreseen().seqObjectIndex = static_cast<s16>(std::max(cursor() - (isBehindTransition ? 2 : 1), 1));
 }
 void RegisterEntry::toFirst()
 {
@@ -108,8 +113,10 @@ void RegisterEntry::toFirst()
 }
 void RegisterEntry::toNext()
 {
-    if (isBeforeEnd())
-        moveTo(cursor() + 1);
+    if (!isBeforeEnd())
+        return;
+    moveTo(cursor() + 1);
+    foreseen().seqObjectIndex = static_cast<s16>(cursor() + 1);
 }
 void RegisterEntry::toLast()
 {
@@ -244,19 +251,22 @@ void RegisterEntry::release(Key key, int number)
         beginInsert(number);
 }
 
+static constexpr u8 INSERTED[] = {GPO_STEP, SNAPSHOT_STEP, TIMELINE_STEP};
+
 void RegisterEntry::beginInsert(int number)
 {
-    static constexpr u8 TYPES[] = {GPO_STEP, SNAPSHOT_STEP, TIMELINE_STEP};
-    if (number >= std::ssize(TYPES))
+    if (number >= std::ssize(INSERTED))
         return;
     stepOperation = INSERT_STEP;
-    stepType = TYPES[number];
+    stepType = INSERTED[number];
     stepHold = 0;
     beginValue(STEP, 2, number == 0 ? 0 : std::max(find(0, number == 1 ? SNAPSHOT : TIMELINE), 0));
 }
 
 void RegisterEntry::nextInserted(int number)
 {
+    if (number >= std::ssize(INSERTED))
+        return;
     if (number == 0 && stepOperation == INSERT_STEP && (stepType == GPO_STEP || stepType == GPI_STEP))
         stepType = stepType == GPO_STEP ? GPI_STEP : GPO_STEP;
     const bool isNext = (number == 1 && stepType == SNAPSHOT_STEP) || (number == 2 && stepType == TIMELINE_STEP);

@@ -357,3 +357,76 @@ TEST_F(KeypadCells, BeginANewNumberAfterAnEdit)
         EXPECT_EQ(registers, "1 12 3 ");
     });
 }
+
+TEST_F(KeypadCells, GoOnWithANumberAfterAnUndoneQuestion)
+{
+    work([&](peer::Mainframe& mainframe) {
+        listen(mainframe);
+        bring(Entry::IDLE, STANDARD);
+        type({Entry::STORE});
+        entry().press(Entry::DIGIT, 4);
+        type({Entry::UNDO});
+        entry().press(Entry::DIGIT, 9);
+        EXPECT_EQ(entry().current(), 49);
+    });
+}
+
+// The mainframe says nothing yet.
+TEST_F(KeypadCells, TakeTwoQuickKeysAsTwoSteps)
+{
+    work([&](peer::Mainframe& mainframe) {
+        listen(mainframe);
+        TMemoState& state = memory().record<TMemoState>();
+        bring(Entry::IDLE, STANDARD);
+        setMode(CMemo::CUT);
+        state.waitStatus = state.waitForWhat = 1;
+        type({Entry::ENTER, Entry::ENTER});
+        EXPECT_EQ(takeSent(), "set22") << "nobody has seen another wait yet";
+
+        constexpr int PREVIOUS = 1, NEXT = 3;
+        for (const auto& [digit, reached] : {std::pair{NEXT, 5}, {PREVIOUS, 1}}) {
+            bring(Entry::EDITING, STANDARD);
+            setMode(CMemo::EDIT, digit == NEXT ? 3 : 5);
+            for (int i = 0; i < 2; ++i)
+                entry().press(Entry::DIGIT, digit);
+            EXPECT_EQ(state.seqObjectIndex, reached);
+        }
+    });
+}
+
+TEST_F(KeypadCells, EndAnOpenDurationWithAnEdit)
+{
+    work([&](peer::Mainframe& mainframe) {
+        listen(mainframe);
+        bring(Entry::DURATION, AMERICANIZED);
+        type({Entry::DIGIT, Entry::EDIT});
+        setMode(CMemo::EDIT);
+        EXPECT_EQ(entry().state(), Entry::EDITING);
+        type({Entry::AUTO, Entry::COPY});
+        EXPECT_FALSE(entry().isShifted()) << "it would have copied a register";
+    });
+}
+
+// Only the register itself waits, not the one that it is copied to.
+TEST_F(KeypadCells, NameTheRegisterOfACopyWhileASequenceWaits)
+{
+    work([&](peer::Mainframe& mainframe) {
+        listen(mainframe);
+        bring(Entry::IDLE, AMERICANIZED);
+        setMode(CMemo::CUT);
+        memory().record<TMemoState>().waitStatus = 1;
+        EXPECT_EQ(entry().line(0), "SNAP 12Wait");
+        type({Entry::COPY});
+        EXPECT_EQ(entry().line(0), "SNAP  12");
+    });
+}
+
+TEST_F(KeypadCells, ShowTheFreeMemoryUntilRelocateToo)
+{
+    work([&](peer::Mainframe& mainframe) {
+        listen(mainframe);
+        bring(Entry::MEMORY_SPACE, STANDARD);
+        entry().relocate();
+        EXPECT_EQ(entry().state(), Entry::IDLE);
+    });
+}
