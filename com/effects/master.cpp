@@ -30,7 +30,7 @@ const KeywordTable& CTEMaster::keywords()
         {RecallRegister,    AT(T, mEffectNumber),                                       effects},
         {AutoRun,           AT(T, autoRun),                                             onOff},
         {Store,             AT(T, mEffectNumber),                                       effects, 0, {.letter = '-'}},
-        {EffectDuration,    AT(E, effectDuration),                                      parts(effectTime), 0, {told}},
+        {EffectDuration,    AT(E, effectDuration),                                      parts(effectTime), 0, {.manner = told, .then = call<&CTEMaster::limitDuration>}},
         {ConstantDuration,  AT(E, constantDuration),                                    onOff, 0, {told}},
         {KeyframeDuration,  AT(E, keyframeDuration),                                    parts(keyframeTime), 0, {told}},
         {EditMode,          AT(E, editMode),                                            onOff},
@@ -84,6 +84,13 @@ void CTEMaster::answerPositions(CVideoObjectMsg& msg, const Keyword&)
     std::array<Position, TEffectEditing::LEVELS> data{};
     std::ranges::transform(own.positions, data.begin(), [](float ticks) { return Position{0, double{ticks}}; });
     answer(msg, {reinterpret_cast<const u8*>(data.data()), sizeof data});
+}
+
+// An effect without a duration is one that nobody has told of yet.
+void CTEMaster::limitDuration(CVideoObjectMsg&, const Keyword&)
+{
+    constexpr float SHORTEST = 2;  // ticks
+    own.effectDuration = std::max<float>(own.effectDuration, SHORTEST);
 }
 
 void CTEMaster::takeName(CVideoObjectMsg& msg, const Keyword& row)

@@ -86,6 +86,7 @@ private:
     static const KeywordTable& keywords();
     void takePositions(CVideoObjectMsg& msg, const Keyword&);
     void answerPositions(CVideoObjectMsg& msg, const Keyword&);
+    void limitDuration(CVideoObjectMsg& msg, const Keyword&);
     void takeName(CVideoObjectMsg& msg, const Keyword& row);
     void takeHeader(CVideoObjectMsg& msg, const Keyword&);
     void checkHeaders();

@@ -158,6 +158,9 @@ TEST_F(EffectsTest, TheMasterKnowsWhatItsRegistersHold)
         EXPECT_EQ(master.editing().keyframeDuration, 300);
         send(MASTER, CTEMaster::KeyframeDuration, ANSWER, bytes(.25F));
         EXPECT_EQ(master.editing().keyframeDuration, .5F);
+        EXPECT_EQ(master.editing().effectDuration, 0);
+        send(MASTER, CTEMaster::EffectDuration, ANSWER, bytes(1.0F));
+        EXPECT_EQ(master.editing().effectDuration, 2);
 
         std::vector<u8> positions(81);
         const double position = 450;
