@@ -1,5 +1,9 @@
 #include "com/effects/channel.h"
 
+#include "platform/io/io.h"
+
+#include <algorithm>
+
 // --- what the values may be ---------------------------------------------------------------------------------------
 
 namespace {
@@ -10,7 +14,7 @@ constexpr PartRule anything{0, -FAR, FAR}, fraction{0, 0, 1}, whole{1, 0, 1}, ha
 
 // From keyframe to keyframe a value goes in a line, in one with soft ends, in a curve, or in a line up to a pause.
 constexpr PartRule pathParts[] = {tuning, tuning, tuning, {2, 0, 4, 1, restarts, 1}, {0, 0, 1, 1, stops, 1}};
-constexpr Rule path = parts(pathParts, true), anyNumber = range(0, 0xFFFFFFFF);
+constexpr Rule path = parts(pathParts, twins), anyNumber = range(0, 0xFFFFFFFF);
 
 // clang-format off
 constexpr PartRule
@@ -59,39 +63,55 @@ struct ViewRows {
     using Kw = CTECommonVidObj::Kw;
 
     // The values as the operator turned them come in one message, and lie in several places.
-    template <const auto& places>
+    struct View {
+        std::span<const u8> places;
+        const char *tooShort, *notWhole, *taken;
+    };
+    static constexpr View SOURCE{CTECommonVidObj::SOURCE_PLACES,
+                                 "\nERROR: CTECommonVidObj::KwTE3DSourceParams msg.GetDataSize()==%d and "
+                                 "(sizeof(mSourceViewPayload)+1)==%d ",
+                                 "\nERROR: CTECommonVidObj::KwTE3DSourceParams with unsupported index=%d", nullptr},
+        TARGET{CTECommonVidObj::TARGET_PLACES,
+               "\nERROR: CTECommonVidObj::KwTE3DTargetParams msg.GetDataSize()==%d and "
+               "(sizeof(mTargetViewPayload)+1)==%d ",
+               "\nERROR: CTECommonVidObj::KwTE3DTargetParams set panel with unsupported index=%d",
+               ":actuate, paramIndex = %d  "};
+
+    template <const View& view>
     static void takeView(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword&)
     {
+        constexpr int SIZE = sizeof(float) * view.places.size();
         Reader data(msg.data);
-        const bool isWhole = data.take<u8>() == 0;
-        const auto values = data.takeBytes(sizeof(float) * std::size(places));
-        if (!isWhole || values.empty())
+        const int index = data.take<u8>();
+        const auto values = data.takeBytes(SIZE);
+        if (index != 0)
+            object.traceFrom(1, view.notWhole, index);
+        else if (values.empty())
+            object.traceFrom(1, view.tooShort, static_cast<int>(msg.data.size()), SIZE + 1);
+        if constexpr (view.taken != nullptr)
+            object.traceFrom(2, view.taken, index);
+        if (index != 0 || values.empty())
             return msg.refuse();
-        for (std::size_t i = 0; i < std::size(places); ++i)
-            std::memcpy(object.record(State::operational).data() + places[i], values.data() + sizeof(float) * i,
+        for (std::size_t i = 0; i < view.places.size(); ++i)
+            std::memcpy(object.record(State::operational).data() + view.places[i], values.data() + sizeof(float) * i,
                         sizeof(float));
     }
-    template <const auto& places>
+    template <const View& view>
     static void answerView(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword&)
     {
-        std::array<u8, 1 + sizeof(float) * std::size(places)> data{};
-        for (std::size_t i = 0; i < std::size(places); ++i)
-            std::memcpy(data.data() + 1 + sizeof(float) * i, object.record(State::operational).data() + places[i],
+        std::array<u8, 1 + sizeof(float) * view.places.size()> data{};
+        for (std::size_t i = 0; i < view.places.size(); ++i)
+            std::memcpy(data.data() + 1 + sizeof(float) * i, object.record(State::operational).data() + view.places[i],
                         sizeof(float));
         object.answer(msg, data);
     }
     static constexpr Field record{0, 1, 0, State::operational, offsetof(T, mRotate), false};
-    static constexpr Special source{.manner = told,
-                                    .actuate = takeView<CTECommonVidObj::SOURCE_PLACES>,
-                                    .answer = answerView<CTECommonVidObj::SOURCE_PLACES>,
-                                    .at = record},
-        target{.manner = told,
-               .actuate = takeView<CTECommonVidObj::TARGET_PLACES>,
-               .answer = answerView<CTECommonVidObj::TARGET_PLACES>,
-               .at = record};
+    static constexpr Special source{
+        .manner = told, .actuate = takeView<SOURCE>, .answer = answerView<SOURCE>, .at = record},
+        target{.manner = told, .actuate = takeView<TARGET>, .answer = answerView<TARGET>, .at = record};
 
     // clang-format off
-    static constexpr std::array<Keyword, 14> all{{
+    static constexpr std::array<Keyword, 15> all{{
         {Kw::EnabledState,             AT(T, mEnabledState),     range(0, 1)},
         {Kw::SourceParams,             source},
         {Kw::TargetParams,             target},
@@ -106,6 +126,7 @@ struct ViewRows {
         {Kw::PerspectivePath,          AT(T, mPerspectivePath),  path},
         {Kw::PostTransformPath,        AT(T, mPostPath),         path},
         {Kw::ApplyEditToAllXFormPaths, AT(CTECommonVidObj::Own, m_bApplyEditToAllXFormPaths), onOff},
+        {Kw::SetToDefaults,            noEffect('O')},
     }};
     // clang-format on
     static constexpr Records records = ::records<T, CTECommonVidObj::Own>();
@@ -119,8 +140,118 @@ CTECommonVidObj::CTECommonVidObj(const KeywordTable& newKeywords) : CVideoObject
 const KeywordTable& CTECommonVidObj::keywords()
 {
     constexpr u8 LAST = 31;
-    static constexpr KeywordTable table(ViewRows::records, ViewRows::all, LAST, nearest);
+    static constexpr TraceLine traces[] = {
+        {eachKeyword, 4, "CTECommonVidObj::ParseMessage() "},
+        {eachKeyword, 3, " actuate: kw=0x%x \n", TraceLine::actuating},
+        {0, 3, "\n CTECommonVidObj  KwNull called", TraceLine::actuating},
+        {SourceParams, 3, " paramIndex = %d ", TraceLine::actuating},
+        {TargetParams, 3, " paramIndex = %d ", TraceLine::actuating},
+        {eachKeyword, 5, " check: kw=0x%x \n", TraceLine::checked},
+        {eachKeyword, 5, " drive: kw=0x%x \n", TraceLine::driven},
+    };
+    static constexpr KeywordTable table(ViewRows::records, ViewRows::all, LAST, nearest, allOperational,
+                                        refusedOnConsole, traces);
     return table;
+}
+
+// Numbers between the keywords stand for nothing.
+void CTECommonVidObj::ParseMessage(CVideoObjectMsg& msg)
+{
+    const bool isTransport = msg.kw >= CVqVtrDev::TapeMotion && msg.kw <= CVqVtrDev::IsFileHandling;
+    if (msg.kw != 0 && msg.kw <= keywordTable().last && keywordTable().of(msg.kw).empty() && !isTransport) {
+        if (msg.actuates())
+            io::printf("ERROR CKWParam::actuate called\n");
+        if (msg.bfd.drive && !msg.bfd.actuate)
+            io::printf("ERROR CKWParam::drive called\n");
+    }
+    CVideoObject::ParseMessage(msg);
+}
+
+// --- what doesn't fit a record -------------------------------------------------------------------------------------
+
+// The texts for a part that the record doesn't have, for a whole one that is cut short, and for a class of message that
+// doesn't set it: the whole, where the mainframe alone sets that, else a part.
+struct Misfit {
+    const PartRule* parts;
+    const char *noPart, *tooShort = nullptr, *otherClass = nullptr;
+};
+
+static const Misfit& misfitOf(std::span<const PartRule> parts)
+{
+    static constexpr char OTHER_CLASS[] = "ERROR: unsupported argumentClass ==%d\n";
+    // clang-format off
+    static constexpr Misfit SPECIAL[] = {
+        {path.ofRecord.data(), " illegal paramIndx in CKWParamPathTCB::actuate =%hhu\n",
+         "ERROR: CKWParamPathTCB msg.GetDataSize()==%d and (sizeof(CTLPathTCB)+1)==%d\n"},
+        {frame, "CTEChannelVidObj::actuateKeyerFrameParams invalid paramIndex =%hhu\n"},
+        {light, "CTEChannelVidObj::actuateLightParams invalid paramIndex =%hhu\n"},
+        {wind, "CKWParamVectorF2Wind illegal paramIndex =%hhd\n",
+         "ERROR: CKWParamVectorF2Wind msg.GetDataSize()==%d and (sizeof(CVectorF2)+1)==%d\n", OTHER_CLASS},
+        {strobe, "CKWParamVectorF2StrobePeriodDutyCycle illegal paramIndex =%hhd\n",
+         "ERROR: CKWParamVectorF2StrobePeriodDutyCycle msg.GetDataSize()==%d and (sizeof(CVectorF2)+1)==%d\n", OTHER_CLASS},
+    };
+    static constexpr Misfit COLOURS[] = {
+        {nullptr, "CKWParamVectorF3 illegal paramIndex =%hhd\n",
+         "ERROR: CKWParamVectorF3HueSatBright msg.GetDataSize()==%d and (sizeof(CVectorF3)+1)==%d\n", OTHER_CLASS},
+        {nullptr, "CKWParamVectorF4 illegal paramIndex =%hhd\n",
+         "ERROR: CKWParamVectorF4HueSatBrightPlus msg.GetDataSize()==%d and (sizeof(CVectorF4)+1)==%d\n", OTHER_CLASS},
+    };
+    static constexpr Misfit OTHERS[] = {
+        {nullptr, "CKWParamVectorF2 illegal paramIndex =%hhd\n"},
+        {nullptr, "CKWParamVectorF3 illegal paramIndex =%hhd\n",
+         "ERROR: CKWParamVectorF3 msg.GetDataSize()==%d and (sizeof(CVectorF3)+1)==%d\n", OTHER_CLASS},
+        {nullptr, "CKWParamVectorF4 illegal paramIndex =%hhd\n",
+         "ERROR: CKWParamVectorF4 actuate: msg.GetDataSize() = %d but sizeof(CVectorF4) + 1 =%d\n",
+         "ERROR: CKWParamVectorF4 actuate: expected AC_ANSWER argumentClass but got%d\n"},
+    };
+    // clang-format on
+    const auto special = std::ranges::find(SPECIAL, parts.data(), &Misfit::parts);
+    if (special != std::end(SPECIAL))
+        return *special;
+    return parts.front().ends == wraps ? COLOURS[parts.size() - 3] : OTHERS[parts.size() - 2];
+}
+
+void CTECommonVidObj::refuseParts(CVideoObjectMsg& msg, const Keyword& row) const
+{
+    msg.refuse();
+    if (row.rule.ofRecord.size() == 1)
+        return;
+    const Misfit& misfit = misfitOf(row.rule.ofRecord);
+    const int number = msg.data[0], size = static_cast<int>(msg.data.size()),
+              last = static_cast<int>(row.rule.ofRecord.size()) + ((row.rule.flags & twins) != 0 ? 16 : 0),
+              whole = 1 + static_cast<int>(allBytes(row.field).size());
+    const bool isTold = (row.rule.flags & toldWhole) != 0, sets = msg.hasValue() && msg.argumentClass != AC_ANSWER;
+    if (number > last)
+        io::printf(misfit.noPart, number);
+    else if (number == 0 && size < whole && misfit.tooShort != nullptr)
+        io::printf(misfit.tooShort, size, whole);
+    else if ((number == 0 ? isTold : !isTold && !sets) && misfit.otherClass != nullptr)
+        io::printf(misfit.otherClass, msg.argumentClass);
+}
+
+void CTEChannelVidObj::refuseParts(CVideoObjectMsg& msg, const Keyword& row) const
+{
+    CTECommonVidObj::refuseParts(msg, row);
+    const bool isFrame = row.kw == FrameParams;
+    if ((row.rule.flags & onlyWhole) == 0 || (isFrame && msg.argumentClass != AC_ANSWER))
+        return;
+    const int number = msg.data[0], size = static_cast<int>(msg.data.size()), whole = 1 + row.field.size,
+              one = row.kw - Light1;
+    if (isFrame && number == 0)
+        traceFrom(1,
+                  "\nERROR: CTEChannelVidObj::KwTEKeyerFrameParams msg.GetDataSize()==%d and "
+                  "(sizeof(CTEKeyerFrameParams)+1)==%d ",
+                  size, whole);
+    else if (number == 0)
+        traceFrom(1,
+                  "\nERROR: CTEChannelVidObj:: TELight KW=%d for light%d,msg.GetDataSize()==%d and "
+                  "(sizeof(CLightSource)+1)==%d ",
+                  row.kw, one, size, whole);
+    else if (isFrame && number <= CROP_SOFT_BOTTOM)
+        traceFrom(4, "\nERROR: CTEChannelVidObj::KwTEKeyerFrameParams Panel with unsupported index=%d", number);
+    else if (!isFrame && number <= FLARE_BRIGHTNESS)
+        traceFrom(4, "\nERROR: CTEChannelVidObj:: TELight KW=%d for light%d with unsupported index=%d", row.kw, one,
+                  number);
 }
 
 const KeywordTable& CTEChannelVidObj::keywords()
@@ -135,7 +266,7 @@ const KeywordTable& CTEChannelVidObj::keywords()
         {BackVertRevOn,                    AT(T, mBackVertRevOn),                    onOff},
         {FrontVideoSource,                 AT(T, mFrontVideoSource),                 anyNumber},
         {BackVideoSource,                  AT(T, mBackVideoSource),                  anyNumber},
-        {FrameParams,                      AT(T, mFrameParams),                      parts(frame), 0, {told}},
+        {FrameParams,                      AT(T, mFrameParams),                      parts(frame, toldWhole | onlyWhole)},
         {FrontVideoKey,                    AT(T, mFrontVideoKey),                    anyNumber, 240},
         {BackVideoKey,                     AT(T, mBackVideoKey),                     anyNumber, 240},
         {KeyerFlag,                        AT(T, mKeyerFlagKw2C),                    onOff},
@@ -145,9 +276,9 @@ const KeywordTable& CTEChannelVidObj::keywords()
         {CropPath,                         AT(T, mCropPath),                         path},
         {ShadowOn,                         AT(T, mTEShadowOn),                       onOff},
         {ShadowCropState,                  AT(T, mTEShadowCropState),                range(1, 2, restarts), 1},
-        {ShadowOffsetXOffsetYScaleOpac,    AT(T, mShadowOffsetXOffsetYScaleOpac),    parts(shadowOffset)},
-        {ShadowCropRightLeftTopBottom,     AT(T, mShadowCropRightLeftTopBottom),     parts(shadowCrop)},
-        {ShadowCropSoftRightLeftTopBottom, AT(T, mShadowCropSoftRightLeftTopBottom), parts(softness)},
+        {ShadowOffsetXOffsetYScaleOpac,    AT(T, mShadowOffsetXOffsetYScaleOpac),    parts(shadowOffset, toldWhole)},
+        {ShadowCropRightLeftTopBottom,     AT(T, mShadowCropRightLeftTopBottom),     parts(shadowCrop, toldWhole)},
+        {ShadowCropSoftRightLeftTopBottom, AT(T, mShadowCropSoftRightLeftTopBottom), parts(softness, toldWhole)},
         {ShadowHueSatBrightSoftness,       AT(T, mShadowHueSatBrightSoftness),       parts(shadowColour)},
         {ShadowPath,                       AT(T, mShadowPath),                       path},
         {EasyCubeOn,                       AT(T, mbEasyCubeOn),                      onOff},
@@ -160,7 +291,7 @@ const KeywordTable& CTEChannelVidObj::keywords()
         {PageTurnSplitAxisVert,            AT(T, mbPageTurnSplitAxisVert),           onOff},
         {PageTurnRadiusAngleOffset,        AT(T, mPageTurnRadiusAngleOffset),        parts(pageTurn)},
         {PageTurnBackHueSatBright,         AT(T, mPageTurnBackHueSatBright),         parts(colour)},
-        {PageTurnSplitAxisPosHorVert,      AT(T, mPageTurnSplitAxisPosHorVert),      parts(pageTurnAxis)},
+        {PageTurnSplitAxisPosHorVert,      AT(T, mPageTurnSplitAxisPosHorVert),      parts(pageTurnAxis, toldWhole)},
         {ModHorMode,                       AT(T, mModHorMode),                       range(0, 2, restarts)},
         {ModHorPattern,                    AT(T, mModHorPattern),                    range(0, 7, restarts)},
         {ModHorPhaseLocked,                AT(T, mbModHorPhaseLocked),               onOff},
@@ -186,7 +317,7 @@ const KeywordTable& CTEChannelVidObj::keywords()
         {SlitsCycleLimitEnable,            AT(T, mbSlitsCycleLimitEnable),           onOff},
         {SlitsModAmpFreqPhase,             AT(T, mSlitsModAmpFreqPhase),             parts(slitsModulation)},
         {SlitsPosOffsetNumberPhase,        AT(T, mSlitsPosOffsetNumberPhase),        parts(slits)},
-        {SlitsAngleRandomness,             AT(T, mSlitsAngleRandomness),             parts(slitsAngle)},
+        {SlitsAngleRandomness,             AT(T, mSlitsAngleRandomness),             parts(slitsAngle, toldWhole)},
         {SlitsModPhaseSpeed,               AT(T, mSlitsModPhaseSpeed),               parts(phaseSpeed)},
         {SlitsCycleCount,                  AT(T, mSlitsCycleCount),                  range(1, 128), 1},
         {SplitsMode,                       AT(T, mbSplitsMode),                      onOff},
@@ -197,23 +328,23 @@ const KeywordTable& CTEChannelVidObj::keywords()
         {SplitsMirrorBottom,               AT(T, mbSplitsMirrorBottom),              onOff},
         {SplitsMirrorPath,                 AT(T, mSplitsMirrorPath),                 path},
         {SplitsSepAllHorVert,              AT(T, mSplitsSepAllHorVert),              parts(separation)},
-        {SplitsSepRightLeftTopBottom,      AT(T, mSplitsSepRightLeftTopBottom),      parts(sides)},
-        {SplitsAxisHorVert,                AT(T, mSplitsAxisHorVert),                parts(splitAxis)},
+        {SplitsSepRightLeftTopBottom,      AT(T, mSplitsSepRightLeftTopBottom),      parts(sides, toldWhole)},
+        {SplitsAxisHorVert,                AT(T, mSplitsAxisHorVert),                parts(splitAxis, toldWhole)},
         {DefocusMode,                      AT(T, mDefocusMode),                      range(0, 3, restarts)},
         {DefocusNAMMatteEnable,            AT(T, mbDefocusNAMMatteEnable),           onOff},
         {DefocusVideoAmountAspectNAMRatio, AT(T, mDefocusVideoAmountAspectNAMRatio), parts(defocus)},
         {DefocusNAMMatteHueSatBright,      AT(T, mDefocusNAMMatteHueSatBright),      parts(colour)},
         {DefocusPath,                      AT(T, mDefocusPath),                      path},
         {GlowMode,                         AT(T, mTEGlowMode),                       range(0, 3, restarts)},
-        {GlowWidthAspectOpac,              AT(T, mTEGlowWidthAspectOpac),            parts(glow)},
+        {GlowWidthAspectOpac,              AT(T, mTEGlowWidthAspectOpac),            parts(glow, toldWhole)},
         {GlowHueSatBright,                 AT(T, mTEGlowHueSatBright),               parts(colour)},
         {GlowPath,                         AT(T, mTEGlowPath),                       path},
         {AmbientHueSatBrightIntensity,     AT(T, mAmbientHueSatBrightIntensity),     parts(ambient)},
         {AmbientShadingPath,               AT(T, mAmbientShadingPath),               path},
-        {Light1,                           AT(T, mLight[0]),                         parts(light)},
-        {Light2,                           AT(T, mLight[1]),                         parts(light)},
-        {Light3,                           AT(T, mLight[2]),                         parts(light)},
-        {Light4,                           AT(T, mLight[3]),                         parts(light)},
+        {Light1,                           AT(T, mLight[0]),                         parts(light, onlyWhole)},
+        {Light2,                           AT(T, mLight[1]),                         parts(light, onlyWhole)},
+        {Light3,                           AT(T, mLight[2]),                         parts(light, onlyWhole)},
+        {Light4,                           AT(T, mLight[3]),                         parts(light, onlyWhole)},
         {Light1PositionPath,               AT(T, mLightPositionPath[0]),             path},
         {Light2PositionPath,               AT(T, mLightPositionPath[1]),             path},
         {Light3PositionPath,               AT(T, mLightPositionPath[2]),             path},
@@ -240,12 +371,12 @@ const KeywordTable& CTEChannelVidObj::keywords()
         {RipplePhaseLocked,                AT(T, mbRipplePhaseLocked),               onOff},
         {RippleAmpFreqPhase,               AT(T, mRippleAmpFreqPhase),               parts(ripple)},
         {RipplePhaseSpeed,                 AT(T, mRipplePhaseSpeed),                 parts(phaseSpeed)},
-        {RipplePosHorPosVert,              AT(T, mRipplePosHorPosVert),              parts(ripplePosition)},
-        {RippleAngleAspect,                AT(T, mRippleAngleAspect),                parts(rippleAngle)},
+        {RipplePosHorPosVert,              AT(T, mRipplePosHorPosVert),              parts(ripplePosition, toldWhole)},
+        {RippleAngleAspect,                AT(T, mRippleAngleAspect),                parts(rippleAngle, toldWhole)},
         {RippleCycleCount,                 AT(T, mRippleCycleCount),                 range(1, 128), 1},
-        {SphereSizeAspect,                 AT(T, mSphereSizeAspect),                 parts(sphereSize)},
-        {SpherePosHorPosVert,              AT(T, mSpherePosHorPosVert),              parts(anyTwo)},
-        {SphereHorWrapVertWrap,            AT(T, mSphereHorWrapVertWrap),            parts(sphereWrap)},
+        {SphereSizeAspect,                 AT(T, mSphereSizeAspect),                 parts(sphereSize, toldWhole)},
+        {SpherePosHorPosVert,              AT(T, mSpherePosHorPosVert),              parts(anyTwo, toldWhole)},
+        {SphereHorWrapVertWrap,            AT(T, mSphereHorWrapVertWrap),            parts(sphereWrap, toldWhole)},
         {ORMatteHueSatBrightSpeed,         AT(T, mORMatteHueSatBrightSpeed),         parts(recursionColour)},
         {InterpolationMode,                AT(T, mTEInterpolationMode),              range(0, 2, restarts)},
     }};
@@ -257,6 +388,22 @@ const KeywordTable& CTEChannelVidObj::keywords()
         all.of[static_cast<u8>(State::operational)].size = sizeof(T);
         return all;
     }();
-    static constexpr KeywordTable table(records, rows, InterpolationMode, nearest);
+    static constexpr TraceLine traces[] = {
+        {eachKeyword, 5, "CTEChannelVidObj::ParseMessage() kw=%x"},
+        {eachKeyword, 3, " actuate: kw=0x%x \n", TraceLine::actuating},
+        {0, 3, "\n CTEChannelVidObj  kKwNull called", TraceLine::actuating},
+        {SourceParams, 3, " paramIndex = %d ", TraceLine::actuating},
+        {TargetParams, 3, " paramIndex = %d ", TraceLine::actuating},
+        {FrameParams, 3, " paramIndex = %d ", TraceLine::actuating},
+        {Light1, 3, " Light 0 : paramIndex = %d ", TraceLine::actuating},
+        {Light2, 3, " Light 1 : paramIndex = %d ", TraceLine::actuating},
+        {Light3, 3, " Light 2 : paramIndex = %d ", TraceLine::actuating},
+        {Light4, 3, " Light 3 : paramIndex = %d ", TraceLine::actuating},
+        {eachKeyword, 5, " check: kw=0x%x \n", TraceLine::checked},
+        {eachKeyword, 5, " drive: kw=0x%x \n", TraceLine::driven},
+        {eachKeyword, 4, "\nCTEChannelVidObj::RecallExtra", TraceLine::recalled},
+    };
+    static constexpr KeywordTable table(records, rows, InterpolationMode, nearest, allOperational, refusedOnConsole,
+                                        traces);
     return table;
 }

@@ -83,11 +83,13 @@ public:
 
     CTECommonVidObj() : CTECommonVidObj(keywords()) {}
 
+    void ParseMessage(CVideoObjectMsg& msg) override;
     int SaveExtra(std::span<u8>) const override { return 0; }  // an effect keeps its state, not a memory
     bool OnShowState() override;
 
 protected:
     explicit CTECommonVidObj(const KeywordTable& newKeywords);
+    void refuseParts(CVideoObjectMsg& msg, const Keyword& row) const override;
 
     struct Own {
         static constexpr State state = State::own;
@@ -107,6 +109,9 @@ public:
     CTEChannelVidObj() : CTECommonVidObj(keywords()), CVqVtrDev(*this, TRANSPORT(Own, transport)) {}
 
     bool OnShowState() override;
+
+protected:
+    void refuseParts(CVideoObjectMsg& msg, const Keyword& row) const override;
 
 private:
     static const KeywordTable& keywords();

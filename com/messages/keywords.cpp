@@ -62,7 +62,7 @@ static const PartRule* partNumbered(const Rule& rule, int number)
     const auto parts = rule.ofRecord;
     if (parts.size() == 1)
         return &parts[0];
-    const int place = number - 1 - (rule.flags != 0 && number > TWINS ? TWINS : 0);
+    const int place = number - 1 - ((rule.flags & twins) != 0 && number > TWINS ? TWINS : 0);
     return place >= 0 && place < std::ssize(parts) ? &parts[static_cast<std::size_t>(place)] : nullptr;
 }
 
@@ -246,6 +246,10 @@ void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)
     }
     if (msg.kw == 0)
         takeWholeRecord(msg);
+    if (isTraced && msg.actuates())
+        tell(TraceLine::actuating, msg);
+    if (isTraced && msg.bfd.check)
+        tell(TraceLine::checked, msg);
 
     if (const Keyword* const row = this->row(msg.kw)) {
         const Manner manner = row->special.manner | keywords.manner;
@@ -253,8 +257,6 @@ void CMessageTarget::ParseMessage(CVideoObjectMsg& msg)
             actuate(*row, msg, manner);
         if (isTraced && msg.actuates())
             tell(TraceLine::actuated, msg);
-        if (isTraced && msg.bfd.check)
-            tell(TraceLine::checked, msg);
         if (msg.bfd.check && row->special.check != nullptr)
             row->special.check(*this, msg, *row);
         else if (msg.bfd.check && row->field.size != 0)
@@ -298,7 +300,7 @@ void CMessageTarget::tell(TraceLine::Moment moment, const CVideoObjectMsg& msg) 
         const long places = placesIn(each.text);
         std::array<u8, 6> data{};
         std::ranges::copy(msg.data.first(std::min(msg.data.size(), data.size())), data.begin());
-        if (each.kw == msg.kw && places > 1)
+        if (each.kw == msg.kw && (places > 1 || moment == TraceLine::actuating))
             DebugPrint(each.text, data[0], data[1], data[2], data[3], data[4], data[5]);
         else if (each.kw == msg.kw)
             DebugPrint(each.text, static_cast<int>(value(msg.kw, hasIndex ? data[0] : 0)));
@@ -343,7 +345,7 @@ void CMessageTarget::actuate(const Keyword& row, CVideoObjectMsg& msg, Manner ma
     else if (row.special.actuate != nullptr)
         row.special.actuate(*this, msg, row);
     else if (row.rule.kind == Rule::parts)
-        applyParts(row, msg, manner);
+        applyParts(row, msg);
     else if (row.field.count > 1 && !data.take(index))
         msg.refuse();
     else if (row.field.count > 1 && index >= row.field.count)
@@ -391,26 +393,35 @@ void CMessageTarget::apply(const Keyword& row, CVideoObjectMsg& msg, Reader& dat
     CActuate::GetInstance()->trace(*this, row, msg, sent, value(row.field, index));
 }
 
+// What the panel's picture of a record takes. The mainframe has the record itself, and takes all.
+static bool takesPart(const Rule& rule, u8 number, const CVideoObjectMsg& msg)
+{
+    const bool isAnswer = msg.argumentClass == AC_ANSWER;
+    if (number > rule.ofRecord.size() || msg.bfd.inMainframe || rule.ofRecord.size() == 1)
+        return number <= rule.ofRecord.size();
+    return number == 0 ? isAnswer || (rule.flags & toldWhole) == 0
+                       : (rule.flags & onlyWhole) == 0 && (!isAnswer || (rule.flags & twins) != 0);
+}
+
 // One value of a record, or the whole as the mainframe tells it: what moves from keyframe to keyframe may swing beyond
 // the limits that hold for the operator.
-void CMessageTarget::applyParts(const Keyword& row, CVideoObjectMsg& msg, Manner manner)
+void CMessageTarget::applyParts(const Keyword& row, CVideoObjectMsg& msg)
 {
     const auto parts = row.rule.ofRecord;
     const auto record = allBytes(row.field);
     Reader data(msg.data);
     u8 number = parts.size() == 1 ? 1 : 0;
-    if (!msg.hasValue() || (number == 0 && !data.take(number)))
+    if (number == 0 && !data.take(number))
         return msg.refuse();
-    if (row.rule.flags != 0 && number > TWINS)
+    if ((row.rule.flags & twins) != 0 && number > TWINS)
         number -= TWINS;
-    const bool comesWhole = (manner & told) != 0 && !msg.bfd.inMainframe;
-    if (number > parts.size() || (number != 0 && parts.size() > 1 && comesWhole))
-        return refuseIndex(msg, number, static_cast<int>(parts.size()));
+    if (!msg.hasValue() || !takesPart(row.rule, number, msg))
+        return refuseParts(msg, row);
 
     const auto place = number == 0 ? record : placeOf(parts[number - 1u], parts, record);
     const auto sent = data.takeBytes(number != 0 && msg.isStep() ? sizeof(s16) : place.size());
     if (sent.empty() || (number == 0 && msg.isStep()))
-        return msg.refuse();
+        return refuseParts(msg, row);
     if (number == 0) {
         msg.changed = !std::ranges::equal(sent, place);
         std::ranges::copy(sent, place.begin());

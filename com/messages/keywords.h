@@ -78,6 +78,12 @@ enum Inputs : u8 {
     noInput = 2,    // a single byte may be 0xFF
 };
 enum Blank : bool { blankOk, neverBlank };  // a text without a visible character becomes "?"
+enum Parts : u8 {                           // of a record
+    eachPart = 0,
+    twins = 1,      // each has a second number, 16 higher, and the mainframe may tell them one by one
+    toldWhole = 2,  // only the mainframe sets all of them at once
+    onlyWhole = 4,  // the panel takes none alone
+};
 
 // One value of a record: a real number, or a whole one in a byte. They have numbers from 1 on.
 struct PartRule {
@@ -93,7 +99,7 @@ struct PartRule {
 struct Rule {
     enum Kind : u8 { onOff, range, list, input, text, parts } kind = range;
     Ends ends = stops;
-    u8 flags = 0;                             // Inputs or Blank
+    u8 flags = 0;                             // Inputs, Blank or Parts
     s32 keptBits = -1;                        // what a check leaves in the record, and a list takes: these bits,
     Number low = 0, high = 0, keptHigh = 0;   // up to this number
     std::span<const u32> values = {};         // of a list
@@ -127,10 +133,10 @@ constexpr Rule input(int which = allInputs, Ends ends = wraps)
     return {Rule::input, ends, static_cast<u8>(which), -1, 0, 0, 0};
 }
 constexpr Rule text(Blank blank = blankOk) { return {Rule::text, stops, blank, -1, 0, 0, 0}; }
-// A single one is sent without its number. Of those with twins each has a second number, 16 higher.
-constexpr Rule parts(std::span<const PartRule> all, bool haveTwins = false)
+// A single one is sent without its number.
+constexpr Rule parts(std::span<const PartRule> all, int how = eachPart)
 {
-    return {Rule::parts, stops, haveTwins, -1, 0, 0, 0, {}, all};
+    return {Rule::parts, stops, static_cast<u8>(how), -1, 0, 0, 0, {}, all};
 }
 
 // --- ... where it starts, and what is special about it -----------------------------------------------------------
@@ -259,11 +265,12 @@ inline constexpr Refusal refusedOnConsole{Refusal::onConsole, "   SYSTEM_ERROR"}
 inline constexpr Refusal refusedAsError{Refusal::inLog, "Keyword not supported", "%s \n  ...CD=0x%x CO=0x%x KW=0x%x\n"};
 
 // What an object tells of its messages while the shell has it traced: of one keyword, or, without one, of each. The text
-// has places for the value of the one; of each, for the keyword, for instance code and keyword, or for these and the
-// highest keyword of the class.
+// has places for the value of the one, or before it is set for the message's first byte; of each, for the keyword, for
+// instance code and keyword, or for these and the highest keyword of the class.
 inline constexpr int eachKeyword = -1;
 struct TraceLine {
-    enum Moment : u8 { heard, actuated, checked, driven };  // actuated: afterwards; the others before the step
+    // `actuated` and `recalled` come afterwards, the others before the step.
+    enum Moment : u8 { heard, actuating, actuated, checked, driven, recalled };
 
     int kw;
     u8 fromLevel;
@@ -431,7 +438,10 @@ protected:
     // however the value came, in a message, from a file or from a memory. Keyword 0 stands for all values.
     virtual void drive(const CVideoObjectMsg&) {}
 
+    void tell(TraceLine::Moment moment, const CVideoObjectMsg& msg) const;
+
     virtual void refuseIndex(CVideoObjectMsg& msg, int index, int count) const;  // there are fewer values
+    virtual void refuseParts(CVideoObjectMsg& msg, const Keyword&) const { msg.refuse(); }
 
     // The common steps, for functions of rows. Each applies the next number of the data to one value of the record.
     void apply(const Keyword& row, CVideoObjectMsg& msg, Reader& data, int index = 0);
@@ -444,9 +454,8 @@ private:
     friend void takeAllValues(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword& row);
     bool missesRecord(State state) const;  // reports it, and answers false
     void refuseKeyword(const CVideoObjectMsg& msg) const;
-    void tell(TraceLine::Moment moment, const CVideoObjectMsg& msg) const;
     void actuate(const Keyword& row, CVideoObjectMsg& msg, Manner manner);
-    void applyParts(const Keyword& row, CVideoObjectMsg& msg, Manner manner);
+    void applyParts(const Keyword& row, CVideoObjectMsg& msg);
     bool checkParts(const Keyword& row, bool restart);
     void answerRow(const CVideoObjectMsg& msg, const Keyword& row) const;
     bool isBound(const Keyword& row) const;

@@ -254,6 +254,7 @@ int CVideoObject::RecallExtra(std::span<const u8> stored, unsigned modifiers)
     msg.destination = address;
     msg.bfd.drive = msg.bfd.fromMemo = true;
     ParseMessage(msg);
+    tell(TraceLine::recalled, msg);
     return static_cast<int>(count);
 }
 

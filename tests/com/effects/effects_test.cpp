@@ -45,6 +45,8 @@ TEST_F(EffectsTest, AValueOfARecordIsSetAndStepped)
         {Kw::ShadowOffsetXOffsetYScaleOpac, STEP, steps(3, -1024), 2, 99},
         {Kw::ShadowOffsetXOffsetYScaleOpac, SET, real(5, 1), 2, 99},           // there is no fifth one
         {Kw::ShadowOffsetXOffsetYScaleOpac, SET, bytes(u8{3}, u8{9}), 2, 99},  // cut short
+        {Kw::ShadowOffsetXOffsetYScaleOpac, ANSWER, real(3, 1), 2, 99},        // the mainframe tells the whole,
+        {Kw::ShadowOffsetXOffsetYScaleOpac, SET, bytes(u8{0}, Vector4{1.0F, 1.0F, 1.0F, 1.0F}), 2, 99},  // and only it
         {Kw::ShadowOffsetXOffsetYScaleOpac, SET, real(3, notANumber), 2, .001F},
         {Kw::GlowHueSatBright, SET, real(1, 359), 0, 359},
         {Kw::GlowHueSatBright, STEP, steps(1, 32), 0, 1},  // a hue goes round, by 1/16 a step
