@@ -27,7 +27,8 @@ const KeywordTable& CDVxChannel::keywords()
     // clang-format on
     static constexpr auto rows =
         joined(own, joined(withLetter('-', transportRows(TRANSPORT(T, transport))), fileRows()));
-    static constexpr KeywordTable table(records<T, A, Own>(), rows, 0x8F, usual, byRecord);
+    static constexpr TraceLine traces[] = {{eachKeyword, 2, "CDVxChannel::ParseMessage() : co=0x%-2.2x kw=0x%-2.2x\n"}};
+    static constexpr KeywordTable table(records<T, A, Own>(), rows, 0x8F, usual, byRecord, refusedOnConsole, traces);
     return table;
 }
 

@@ -4,6 +4,7 @@
 #include "com/core/text.h"
 #include "com/effects/dve_channel.h"
 #include "platform/io/io.h"
+#include "platform/kernel/printed.h"
 
 #include <algorithm>
 
@@ -35,11 +36,23 @@ const KeywordTable& CDVxCommon::keywords()
         {PlaybackMode,       {.actuate = call<&CDVxCommon::setPlaybackMode>, .alsoMarks = {EffectInfo}}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, Own>(), rows, DeleteProtect, usual, byRecord);
+    static constexpr TraceLine traces[] = {{eachKeyword, 2, "CDVxCommon::ParseMessage() : kw=0x%-2.2x\n"}};
+    static constexpr KeywordTable table(records<T, Own>(), rows, DeleteProtect, usual, byRecord, refusedOnConsole,
+                                        traces);
     return table;
 }
 
-CDVxCommon::CDVxCommon() : CVideoObject(keywords()) { bind(State::own, {reinterpret_cast<u8*>(&own), sizeof own}); }
+CDVxCommon::CDVxCommon() : CVideoObject(keywords())
+{
+    bind(State::own, {reinterpret_cast<u8*>(&own), sizeof own});
+    const auto show = [](int number) {
+        const CDVxCommon* const common = CDataBase::GetInstance()->GetEntryVideoObject(ADDRESS);
+        if (common != nullptr)
+            common->effect(number).show(number);
+    };
+    for (int number = 0; number < EFFECTS; ++number)
+        shown.emplace_back(printed("DVXEFFECT_%03d", number).c_str(), show, number);
+}
 
 // A memory of another software may name an effect that there isn't.
 int CDVxCommon::RecallExtra(std::span<const u8> stored, unsigned modifiers)
@@ -61,6 +74,23 @@ bool CDVxEffect::IsChannelUsed(int line) const
     return line < CHANNEL_LINES
                ? lines.at(static_cast<u8>(line)).architecture.group != 0
                : std::ranges::any_of(channels, [](const Line& one) { return one.architecture.global != 0; });
+}
+
+// Its file and its times lie in the mainframe.
+void CDVxEffect::show(int number) const
+{
+    constexpr int IN_MAINFRAME = 0;
+    io::printf("******* CDVxEffect *******\nthis          : %p\neffectName    : %s\neffectNo      : %d\n"
+               "hasFile       : %d\ndeleteProtect : %d\nplaybackMode  : %d\n"
+               "ch# archGrp archInp archOutp archGlob used nFrames tcStart  tcEnd\n",
+               static_cast<const void*>(this), name.c_str(), number, IN_MAINFRAME, IN_MAINFRAME, playbackMode);
+    for (int line = 0; line < LINES; ++line) {
+        const auto& [architecture, frames] = lines.at(static_cast<u8>(line));
+        io::printf("%d   0x%-2.2x    0x%-2.2x    0x%-2.2x     0x%-2.2x     %s  %-6.6d  %-8.8x %-8.8x\n", line,
+                   architecture.group, architecture.input, architecture.output, architecture.global,
+                   IsChannelUsed(line) ? "yes" : "no ", static_cast<int>(frames), IN_MAINFRAME, IN_MAINFRAME);
+    }
+    io::printf("**************************\n");
 }
 
 void CDVxCommon::setName(CVideoObjectMsg& msg, const Keyword&)
@@ -92,6 +122,7 @@ void CDVxCommon::takeEffectInfo(CVideoObjectMsg& msg, const Keyword&)
     Header header;
     if (!data.take(number) || !data.take(header))
         return msg.refuse();
+    traceFrom(1, "CDVxCommon::KwGetDVxEffectInfo() : effectNo=%d\n", std::min(number, WORK_BUFFER));
     CDVxEffect& effect = effects[std::min(number, WORK_BUFFER)];
     effect.name = terminatedIn(header.name);
     LineHeader sent;
@@ -106,7 +137,13 @@ void CDVxCommon::setPlaybackMode(CVideoObjectMsg& msg, const Keyword&)
     u8 number = 0, mode = 0;
     if (!msg.hasValue() || !data.take(number) || !data.take(mode) || mode >= MODES)
         return msg.refuse();
-    effects[std::min(number, WORK_BUFFER)].playbackMode = mode;
+    number = std::min(number, WORK_BUFFER);
+    effects[number].playbackMode = mode;
+    for (int channel = 0; const u8 current : own.current) {
+        if (current == number)
+            traceFrom(2, "set playbackOptions[%d]=%d\n", channel, mode);
+        ++channel;
+    }
 }
 
 void CDVxCommon::takeCurrent(CVideoObjectMsg& msg, const Keyword&)
@@ -235,8 +272,10 @@ void CDVxCommon::setInputs(CVideoObjectMsg& msg, const Keyword&)
 {
     CDVxEffect& buffer = effects[WORK_BUFFER];
     const Line groups = valuesOf<&TDVxArchitecture::group>(buffer), inputs = valuesIn(msg.data, OWN_INPUT);
-    if (!msg.hasValue() || !areInputs(groups, inputs))
+    if (!msg.hasValue() || !areInputs(groups, inputs)) {
+        traceFrom(1, "KwArchitectureInput() : SetArchitectureInput failed !\n");
         return msg.refuse();
+    }
     for (std::size_t i = 0; i < inputs.size(); ++i)
         buffer.lines[i].architecture.input = groups[i] == 0 ? OWN_INPUT : inputs[i];
     useWorkBuffer();
@@ -257,10 +296,18 @@ void CDVxCommon::setOthers(CVideoObjectMsg& msg, const Keyword&)
 // effect.
 void CDVxCommon::useWorkBuffer()
 {
+    constexpr int LOAD_MODE = 2;
+    traceFrom(1, "CDVxCommon::SelectEffect() : effectNo=%d loadMode=%d\n", WORK_BUFFER, LOAD_MODE);
     for (int channel = 0; channel < CDVxEffect::LINES; ++channel) {
         const auto i = static_cast<u8>(channel);
-        if (effects[WORK_BUFFER].IsChannelUsed(channel))
+        const auto& [group, input, output, global] = effects[WORK_BUFFER].lines[i].architecture;
+        if (effects[WORK_BUFFER].IsChannelUsed(channel)) {
             own.current[i] = WORK_BUFFER;
+            traceFrom(1,
+                      "CDVxCommon::SelectEffect() : channel #%d loadmode=%d\n"
+                      "CDVxCommon::SelectEffect() :   grp: %02x, glb: %d, inp: %d, out: %d, opt: %02x\n",
+                      channel, LOAD_MODE, group, global, input, output, effects[WORK_BUFFER].playbackMode);
+        }
         const bool isLeft = own.current[i] == WORK_BUFFER && !effects[WORK_BUFFER].IsChannelUsed(channel);
         now[i] = isLeft ? TDVxArchitecture{} : effects[own.current[i]].lines[i].architecture;
     }

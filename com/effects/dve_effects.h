@@ -5,6 +5,7 @@
 
 #include "com/messages/video_object.h"
 
+#include <deque>
 #include <string>
 
 // How a line takes part, which is what an effect has for a channel. Lines that run together are the bits of a group.
@@ -24,6 +25,7 @@ struct CDVxEffect {
     u8 playbackMode = 0;
 
     bool IsChannelUsed(int line) const;
+    void show(int number) const;
 };
 
 struct TDVxCommon {
@@ -82,5 +84,6 @@ private:
 
     Own own;
     std::array<CDVxEffect, EFFECTS> effects;
+    std::deque<CShellObject> shown;                       // "DVXEFFECT_000" and so on
     std::array<TDVxArchitecture, CDVxEffect::LINES> now;  // of the channels
 };

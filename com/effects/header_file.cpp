@@ -20,6 +20,8 @@ public:
             return ERROR;
         }
         master = CDataBase::GetInstance()->GetEntry({static_cast<u8>(name[0] - '0'), CTEMaster::INSTANCE});
+        if (master == nullptr)
+            io::printf("\nERROR CTLEffHdrFileDriver get pTEMaster returned null ");
         if (master != nullptr && mode == O_RDONLY)
             add(master->headers());
         most = CTEMaster::EFFECTS * sizeof(CTEMasterRegHdr);
@@ -28,9 +30,12 @@ public:
     }
     int Take(int) override
     {
-        if (master != nullptr)
-            master->takeHeaders(bytes());
-        return master != nullptr ? OK : ERROR;
+        if (master == nullptr) {
+            io::printf("\nTLEffHdrDriver: Error in writing data: mpTEMaster==NULL");
+            return ERROR;
+        }
+        master->takeHeaders(bytes());
+        return OK;
     }
 
 private:

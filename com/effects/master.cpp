@@ -2,8 +2,12 @@
 
 #include "com/core/text.h"
 #include "platform/io/io.h"
+#include "platform/kernel/shell.h"
 
 #include <algorithm>
+
+static int EnableHoldmark = 1;  // whether the shell shows the mode of the master
+SHELL_VARIABLE(EnableHoldmark);
 
 void CTEMasterRegHdr::take(const CTEMasterRegHdr& other)
 {
@@ -13,6 +17,60 @@ void CTEMasterRegHdr::take(const CTEMasterRegHdr& other)
     local[0] = local[1] = u16{0};
     mName[sizeof mName - 1] = 0;
 }
+
+// --- what the shell may trace --------------------------------------------------------------------------------------
+
+// Each keyword tells its name and its steps. The cursor moves all the time, and shows only to who asks for all.
+static constexpr auto tracedLines = [] {
+    using M = CTEMaster;
+    enum Way : u8 { plain, drives, isReal };
+    struct Told {
+        u8 kw;
+        const char* name;
+        Way way = plain;
+        u8 nameFrom = 3, stepsFrom = 2;
+    };
+    // clang-format off
+    constexpr Told all[] = {
+        {M::RecallRegister, "CTEMaster::KwRecallRegister", drives}, {M::Run, "CTEMaster::KwRun"},
+        {M::Stop, "CTEMaster::KwStop"}, {M::ControlRun, "CTEMaster::KwControlRun"},
+        {M::Reverse, "CTEMaster::KwReverse"}, {M::Rewind, "CTEMaster::KwRewind"},
+        {M::FastForward, "CTEMaster::KwFastForward"}, {M::AutoRun, "CTEMaster::KwAutoRun"},
+        {M::Store, "CTEMaster::KwStore", drives}, {M::Save, "CTEMaster::KwSave"},
+        {M::StartUpLoad, "CTEMaster::KwStartUpLoad"}, {M::Load, "CTEMaster::KwLoad"},
+        {M::RestoreToDefault, "CTEMaster::KwRestoreToDefault", drives}, {M::DeleteEffect, "CTEMaster::KwDeleteEffect", drives},
+        {M::InsertBefore, "CTEMaster::KwInsertBefore"}, {M::InsertAfter, "CTEMaster::KwInsertAfter"},
+        {M::EffectDuration, "CTEMaster::KwEffectDuration", isReal}, {M::ConstantDuration, "CTEMaster::KwConstantDuration"},
+        {M::StartTime, "CTEMaster::KwStartTime"}, {M::Modify, "CTEMaster::KwModify"},
+        {M::DeleteKeyframe, "CTEMaster::KwDeleteKeyframe"},
+        {M::EffectCutCopyPasteSwap, "CTEMaster::KwEffectCutCopyPasteSwap"},
+        {M::KeyframeCutCopyPaste, "CTEMaster::KwKeyframeCutCopyPaste"},
+        {M::KeyframeDuration, "CTEMaster::KwKeyframeDuration", isReal}, {M::SetPause, "CTEMaster::KwSetPause"},
+        {M::InsertUserWait, "CTEMaster::KwInsertUserWait"}, {M::EditMode, "CTEMaster::KwEditMode", drives},
+        {M::GangEditMask, "CTEMaster::KwGangEditMask", drives}, {M::Enable, "CTEMaster::KwEnable", drives},
+        {M::Delegate, "CTEMaster::KwDelegate"}, {M::Lock, "CTEMaster::KwLock"},
+        {M::UsePriorities, "CTEMaster::KwUsePriorities"}, {M::PlaybackMode, "CTEMaster::KwPlaybackMode"},
+        {M::EnableByEffect, "CTEMaster::KwGetEnableByEffNum"},
+        {M::SavedHoldmarkMode, "CTEMaster::KwSavedHoldmarkMode"},
+        {M::EditCursorTime, "CTEMaster::KwEditCursorTime", isReal, 10, 9}, {M::GoToKeyframe, "CTEMaster::KwGoToKeyframe"},
+        {M::EffectPositions, "CTEMaster::KwEffectPositions", isReal, 8}, {M::ChannelEffects, "CTEMaster::KwChannelEffNums", drives},
+        {M::EffectName, "CTEMaster::KwEffectName", drives}, {M::EffectInfo, "CTEMaster::KwGetEffectInfo"},
+        {M::HoldmarkMode, "CTEMaster::KwHoldmarkMode"}, {M::TapeMotion, "CTEMaster::KwTapeMotion", drives},
+    };
+    // clang-format on
+    std::array<TraceLine, 3 + 4 * std::size(all)> lines{
+        {{eachKeyword, 7, "CTEMaster::ParseMessage() : kw=0x%-2.2x\n"},
+         {eachKeyword, 4, "CTEMaster::RecallExtra", TraceLine::recalled},
+         {0, 3, "\n CTEMaster::KwNull called"}}};
+    std::size_t next = 3;
+    for (const auto& [kw, name, way, nameFrom, stepsFrom] : all) {
+        lines[next++] = {kw, nameFrom, name};
+        lines[next++] = {kw, stepsFrom, way == isReal ? ":actuate" : ":actuate %d", TraceLine::actuated};
+        lines[next++] = {kw, stepsFrom, way == isReal ? ":check" : ":check %d", TraceLine::checked};
+        lines[next++] = {kw, stepsFrom, way == drives ? "" : "    : drive no-op", TraceLine::driven};
+    }
+    return lines;
+}();
 
 // --- rows --------------------------------------------------------------------------------------------------------
 
@@ -52,7 +110,8 @@ const KeywordTable& CTEMaster::keywords()
         {TapeMotion,        AT(E, tapeMotion),                                          range(0, 32)},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<T, E>(), rows, TapeMotion, nearest, byRecord);
+    static constexpr KeywordTable table(records<T, E>(), rows, TapeMotion, nearest, byRecord, refusedOnConsole,
+                                        tracedLines);
     return table;
 }
 
@@ -72,8 +131,13 @@ struct Position {
 
 void CTEMaster::takePositions(CVideoObjectMsg& msg, const Keyword&)
 {
-    if (msg.data.size() != sizeof(Position) * TEffectEditing::LEVELS)
+    const auto count = msg.data.size() / sizeof(Position);
+    if (msg.data.size() != sizeof(Position) * TEffectEditing::LEVELS) {
+        const bool isCount = count != TEffectEditing::LEVELS;
+        io::printf("ERROR: CTEMaster::KwEffectPositions answer with invalid %s==%d, no-op\n",
+                   isCount ? "numItems" : "size", static_cast<int>(isCount ? count : msg.data.size()));
         return msg.refuse();
+    }
     Reader data(msg.data);
     for (Stored<float>& position : own.positions)
         position = static_cast<float>(data.take<Position>().ticks);
@@ -101,17 +165,29 @@ void CTEMaster::takeName(CVideoObjectMsg& msg, const Keyword& row)
     if (!msg.hasValue() || !data.take(number) || data.rest().empty())
         return msg.refuse();
     const int effect = std::min<int>(number, EFFECTS - 1);
-    msg.changed = storeTerminated(bytes(row.special.at, effect), data.takeText().substr(0, LONGEST));
+    const std::string_view name = data.takeText().substr(0, LONGEST);
+    msg.changed = storeTerminated(bytes(row.special.at, effect), name);
+    if (msg.changed)
+        traceFrom(4, "\n nameStr= %.*s EffNum =%d", static_cast<int>(name.size()), name.data(), effect);
 }
 
 void CTEMaster::takeHeader(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
     CTEMasterRegHdr sent;
-    if (!data.take(sent) || sent.mRegNum >= TEffectEditing::REGISTERS)
+    if (!data.take(sent)) {
+        traceFrom(1, "\nERROR: CTEMaster::KwGetEffectInfo msg.GetDataSize()==%d and sizeof(CTEMasterRegHdr)==%d ",
+                  static_cast<int>(msg.data.size()), static_cast<int>(sizeof sent));
         return msg.refuse();
-    own.registers[sent.mRegNum].take(sent);
+    }
+    if (sent.mRegNum >= TEffectEditing::REGISTERS)
+        return msg.refuse();
+    CTEMasterRegHdr& stored = own.registers[sent.mRegNum];
+    stored.take(sent);
     checkHeaders();
+    const auto name = terminatedIn(stored.mName);
+    traceFrom(4, "\n  mRegNum=%d\n  mName=%.*s\n  mEnables=%x\n  mUsePriorities=%d", stored.mRegNum + 0,
+              static_cast<int>(name.size()), name.data(), stored.mEnables + 0u, stored.mUsePriorities);
 }
 
 void CTEMaster::checkHeaders()
@@ -129,12 +205,14 @@ const CTEMasterRegHdr& CTEMaster::effect(int number) const
 
 std::span<const u8> CTEMaster::headers() const
 {
+    traceFrom(1, "\nCTEMaster::saveAllEffectHdrData CALLED");
     return {reinterpret_cast<const u8*>(own.registers), EFFECTS * sizeof(CTEMasterRegHdr)};
 }
 
 // Each goes to the register of its place, whatever number it has.
 void CTEMaster::takeHeaders(std::span<const u8> sent)
 {
+    traceFrom(1, "\nCTEMaster::loadAllEffectHdrData CALLED");
     Reader data(sent);
     int count = 0;
     for (CTEMasterRegHdr header; count < EFFECTS && data.take(header); ++count)
@@ -156,9 +234,11 @@ bool CTEMaster::OnShowState()
         own.editMode, own.constantDuration, own.enableMask + 0u, own.delegateMask + 0u, own.gangEditMask + 0u);
     for (int i = 0; const u8 number : own.effectOfChannel)
         io::printf("\n\tCurrentEffectNums[%d] = %d", i++, number);
-    io::printf("\n\nCurrentEffectDuration = %g\nActiveKFDuration = %g\nHoldmarkMode = %d\nOperational:"
-               "\n\tCurrentEffectNum = %d\n\tAutoRun\t\t  = %d",
-               own.effectDuration + 0., own.keyframeDuration + 0., own.holdmarkMode, effectNumber, autoRun);
+    io::printf("\n\nCurrentEffectDuration = %g\nActiveKFDuration = %g\n", own.effectDuration + 0.,
+               own.keyframeDuration + 0.);
+    if (EnableHoldmark == 1)
+        io::printf("HoldmarkMode = %d\n", own.holdmarkMode);
+    io::printf("Operational:\n\tCurrentEffectNum = %d\n\tAutoRun\t\t  = %d", effectNumber, autoRun);
     io::printf("\nCurrentEffectInfo:\n\tVersion =         %d\n\tRegNum  =         %d\n\tEnables =         %04x"
                "\n\tMasterKFcount=    %d\n\tName    =         %.*s\n\tPlaybackMode =    %d\n\tLock\t=          %d"
                "\n\tUsePriorities =   %d\n\tSavedHoldmarkMode=%d",

@@ -1,8 +1,14 @@
 #include "com/effects/timelines.h"
 
+#include "com/logs/error_log.h"
 #include "platform/io/io.h"
+#include "platform/kernel/shell.h"
 
 #include <algorithm>
+
+static int R_TestMask2 = 0;  // the shell's choice of what the mainframe tells that goes to the console
+SHELL_VARIABLE(R_TestMask2);
+enum Test : u8 { R_TestTimelinesViewChg = 2, R_TestProjected = 4 };
 
 const KeywordTable& CTimelinesVidObj::keywords()
 {
@@ -14,7 +20,15 @@ const KeywordTable& CTimelinesVidObj::keywords()
                            .answer = call<&CTimelinesVidObj::answerProjected>}},
     };
     // clang-format on
-    static constexpr KeywordTable table(records<>(), rows, TimelineRunCursors, usual, byRecord);
+    static constexpr TraceLine traces[] = {
+        {eachKeyword, 3, "CTimelinesVidObj::ParseMessage() : kw=0x%-2.2x\n"},
+        {0, 3, "\n CTimelinesVidObj::KwNull called"},
+        {TimelineDataView, 3, "CTimelinesVidObj::KwTimelineDataView"},
+        {ProjectedKFLine, 3, "CTimelinesVidObj::KwProjectedKFLine"},
+        {TimelineRunCursors, 3, "CTimelinesVidObj::KwTimelineRunCursors"},
+    };
+    static constexpr KeywordTable table(records<>(), rows, TimelineRunCursors, usual, byRecord, refusedOnConsole,
+                                        traces);
     return table;
 }
 
@@ -27,7 +41,10 @@ CTimelinesVidObj::CTimelinesVidObj() : CVideoObject(keywords())
 
 CTimelinesVidObj::Timeline CTimelinesVidObj::getTimelineData(u8 me, u8 level) const
 {
-    return me < MES && level < LEVELS ? timelines[me][level] : nullptr;
+    if (me < MES && level < LEVELS)
+        return timelines[me][level];
+    io::printf("ERROR: timeline not found\n");
+    return nullptr;
 }
 
 CTimelinesVidObj::Times CTimelinesVidObj::getProjectedKFLine(u8 me) const { return me < MES ? projected[me] : nullptr; }
@@ -46,7 +63,8 @@ void CTimelinesVidObj::takeTimeline(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
     Header header;
-    if (!data.take(header) || header.me >= MES || header.level >= LEVELS)
+    const bool isWhole = asserted(data.take(header), "msgsize >= sizeof(CTimelineTransportHdr)");
+    if (!isWhole || header.me >= MES || header.level >= LEVELS)
         return msg.refuse();
     const auto effect = static_cast<u8>(header.effect);
     if (header.level == MASTER && effects[header.me] != effect) {
@@ -60,12 +78,25 @@ void CTimelinesVidObj::takeTimeline(CVideoObjectMsg& msg, const Keyword&)
     next->effect = effect;
     next->startTime = header.start < 0 ? header.start + 0 : 0;
     CViewTLTriggerNode trigger;
-    for (int i = 0; i < header.triggers && data.take(trigger); ++i)
-        next->triggers.push_back(trigger);
+    const int size = static_cast<int>(msg.data.size());
+    for (int i = 0, end = sizeof header + sizeof trigger; i < header.triggers; ++i, end += sizeof trigger)
+        if (i == 0 && end > size)
+            break;
+        else if (data.take(trigger))
+            next->triggers.push_back(trigger);
+        else
+            io::printf("ERROR unbufferFromTransport(): offset + sizeof(CViewTLTriggerNode)=%d and size==%d\n", end,
+                       size);
     Stored<double> time;
     for (int i = 0; i < header.keyframes && data.take(time); ++i)
         next->keyframes.push_back(time);
     timelines[header.me][header.level] = next;
+    if ((R_TestMask2 & R_TestTimelinesViewChg) != 0)
+        io::printf(
+            "CTimelineTransportHdr values: mTLID.mLevel%d mEffNum%d mTriggerCount%d mKeyframeCount%d mStartTime=%g "
+            "%d %d\n",
+            header.level, header.effect + 0, header.triggers + 0, header.keyframes + 0, header.start + 0., size,
+            static_cast<int>(sizeof header));
 }
 
 void CTimelinesVidObj::clearOldEffectData(u8 me)
@@ -82,8 +113,16 @@ void CTimelinesVidObj::takeProjected(CVideoObjectMsg& msg, const Keyword&)
     Reader data(msg.data);
     u8 me = 0;
     Stored<u16> count;
-    if (!data.take(me) || me >= MES || !data.take(count) || data.rest().size() < count * sizeof(double))
+    if (!data.take(me) || me >= MES || !data.take(count))
         return msg.refuse();
+    const int size = static_cast<int>(count * sizeof(double)), room = static_cast<int>(data.rest().size());
+    if ((R_TestMask2 & R_TestProjected) != 0)
+        io::printf("%d %d\n", size, room);
+    if (size > room) {
+        io::printf("ERROR: CTimelinesProjectedView::unbufferFromTransport count* sizeof(double) %d > bufsize-3 %d\n",
+                   size, room);
+        return msg.refuse();
+    }
     const auto next = std::make_shared<std::vector<double>>(count);
     std::ranges::copy(data.rest().first(count * sizeof(double)), reinterpret_cast<u8*>(next->data()));
     projected[me] = next;
