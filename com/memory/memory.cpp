@@ -69,7 +69,7 @@ const KeywordTable& CMemo::keywords()
         {CursorIndex,       AT(T, seqObjectIndex),    range(1, 9999),       1, {resets}},
         {CursorTime,        AT(T, cursorTime),        time,                 0, ofTime},
         {View,              AT(T, show),              onOff,                1},
-        {Space,             AT(T, space),             time,                 0, {.manner = resets, .actuate = takesAll}},
+        {Space,             AT(T, space),             time,                 0, {.manner = resets | together, .actuate = call<&CMemo::setSpace>}},
         {Dir,               {.actuate = call<&CMemo::setRegister>, .check = call<&CMemo::checkRegisters>}},
         {UndoEnable,        AT(T, undoEnable),        onOff,                1},
         {DefMemoAutoRecall, AT(T, defMemoAutoRecall), onOff,                1},
@@ -80,7 +80,9 @@ const KeywordTable& CMemo::keywords()
     };
     // clang-format on
     static constexpr auto rows = joined(own, transportRows(TRANSPORT(T, transport)));
-    static constexpr KeywordTable table(records<T>(), rows, TransportState);
+    static constexpr Refusal refused{Refusal::inLog, "memo - keyword not supported\n",
+                                     "%02x %02x: kw %02x not supported.\n"};
+    static constexpr KeywordTable table(records<T>(), rows, TransportState, usual, allOperational, refused);
     return table;
 }
 
@@ -101,6 +103,14 @@ bool CMemo::CheckStateDataConsistence(bool)
     return true;
 }
 
+// As one number, by which engineers know them.
+static unsigned flagsOf(const CVideoObjectMsg& msg)
+{
+    const auto& is = msg.bfd;
+    return is.fromSocket | is.actuate << 4 | is.feedback << 5 | is.drive << 7 | is.check << 8 | is.andInit << 9 |
+           is.fromMemo << 10;
+}
+
 // The panel asks the mainframe, and nobody the panel. The whole record comes without the objects that the registers
 // control: they have a message of their own. Keypads hear of a register at once, since a run may be over before the
 // panel draws.
@@ -108,6 +118,9 @@ void CMemo::ParseMessage(CVideoObjectMsg& msg)
 {
     if (msg.argumentClass == AC_READ)
         return;
+    if (traces(TRACE_STEPS))
+        DebugPrint("\nMemo %02x %02x: kw = %02x, len = %d, ac = %d, bfd = %03x.\n", address.cd, address.co, msg.kw,
+                   static_cast<int>(msg.data.size()), msg.argumentClass, flagsOf(msg));
     if (msg.kw == 0 && msg.bfd.actuate && has<TMemoState>()) {
         Reader data(msg.data);
         data.take<u32>();
@@ -162,11 +175,11 @@ void CMemo::show(Side side)
 void CMemo::select(CVideoObjectMsg& msg, const Keyword&)
 {
     constexpr u8 BY_NAME = 0xFF;
-    Reader data(msg.data);
+    Fields data(msg.data, "ParseSelectMsg", this);
     u8 side = 0, index = 0;
-    bool isKnown = data.take(side) && side <= PRESET && data.take(index);
+    bool isKnown = data.take("destination", side) && data.take("index", index) && side <= PRESET;
     if (isKnown && index == BY_NAME) {
-        const auto found = std::ranges::find(registers, data.takeText().substr(0, 31), longNameOf);
+        const auto found = std::ranges::find(registers, data.takeText("name").substr(0, 31), longNameOf);
         isKnown = found != registers.end();
         index = static_cast<u8>(found - registers.begin());
     }
@@ -228,12 +241,12 @@ void CMemo::setGroup(int bit, bool isIncluded)
 void CMemo::setMembers(CVideoObjectMsg& msg, const Keyword&)
 {
     constexpr u8 ALL = 0xFF, WHOLE_HALF_ME = 7;
-    Reader data(msg.data);
+    Fields data(msg.data, "ParseDefineMemoMsg", this);
     TCmdDestObj wanted;
     u8 isIncluded = 0;
     if (msg.argumentClass != AC_SET_ABSOLUTE && msg.argumentClass != AC_ANSWER)
         return msg.refuse();
-    if (!data.take(wanted) || !data.take(isIncluded)) {
+    if (!data.take("cd", wanted.cd) || !data.take("co", wanted.co) || !data.take("action", isIncluded)) {
         SYSTEM_ERROR("memo - parse define memo msg error\n");
         CErrorBox::GetInstance()->WriteToLogFile("parser error no.: in parse define memo message...\n");
         return msg.refuse();
@@ -246,6 +259,7 @@ void CMemo::setMembers(CVideoObjectMsg& msg, const Keyword&)
     if (wanted.cd <= CD_HALF_ME && wanted.co == ALL)
         setGroup(wanted.cd == CD_HALF_ME ? WHOLE_HALF_ME : wanted.cd, isIncluded != 0);
     TMemoState& state = record<TMemoState>();
+    asserted(state.numDefineMemoObjects <= TMemoState::MEMBERS, "m_ptMemo->numDefineMemoObjects <= MAX_VIDEO_OBJECTS");
     const auto count = std::min<std::size_t>(state.numDefineMemoObjects, TMemoState::MEMBERS);
     for (TMemoState::Member& member : std::span(state.defineMemo).first(count)) {
         const bool isMeant = wanted.cd == ALL   ? member.object.cd != ALL
@@ -286,6 +300,10 @@ void CMemo::takeMembers(CVideoObjectMsg& msg, const Keyword&)
             state.defineMemo[count++] = member;
         }
     state.numDefineMemoObjects = static_cast<u16>(count);
+    traceFrom(3, "number of video objects in the message: %d\nnumber of video objects in define memo: %d\n",
+              static_cast<int>(sent), static_cast<int>(count));
+    for (const auto& [object, isIncluded] : std::span(state.defineMemo).first(traces(TRACE_STEPS, 5) ? count : 0))
+        DebugPrint("cd:%x co:%x inc:%d\n", object.cd, object.co, isIncluded);
 }
 
 // --- how it runs -------------------------------------------------------------------------------------------------
@@ -356,8 +374,11 @@ void CMemo::goOn(Arg gpi, Arg, Arg)
 {
     const TMemoState& state = record<TMemoState>();
     const auto number = static_cast<u8>(gpi >> 8);
-    if (state.waitStatus != 0 && state.waitForWhat == UNTIL_GPI && state.waitGpi == number)
-        CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, address, Pause, NO_REASON, u8{0});
+    traceFrom(1, "CMemo::_GpiTriggered: CD:%x CO:%x\n", static_cast<u8>(gpi), number);
+    if (state.waitStatus == 0 || state.waitForWhat != UNTIL_GPI || state.waitGpi != number)
+        return;
+    traceFrom(1, "CMemo::_GpiTriggered: it's for me.\n");
+    CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, address, Pause, NO_REASON, u8{0});
 }
 
 // --- steps ---------------------------------------------------------------------------------------------------------
@@ -378,7 +399,7 @@ void CMemo::setStep(CVideoObjectMsg& msg, const Keyword&)
 {
     TSequenceObjectTriggerCmdName step;
     u8 operation = 0, clipboard = 0;
-    Reader data(msg.data);
+    Fields data(msg.data, "ParseSeqObjMsg", this);
     if (!takeStep(data, operation, clipboard, step)) {
         SYSTEM_ERROR("memo - parse seq obj msg error\n");
         CErrorBox::GetInstance()->WriteToLogFile("parser error in parse sequence object message...\n");
@@ -397,16 +418,35 @@ void CMemo::setStep(CVideoObjectMsg& msg, const Keyword&)
     steps[index] = step;
 }
 
+void CMemo::setSpace(CVideoObjectMsg& msg, const Keyword&)
+{
+    Fields data(msg.data, "ParseSpaceMsg", this);
+    Stored<u32> total, used;
+    if (!data.take("totalBytes", total) || !data.take("usedBytes", used)) {
+        SYSTEM_ERROR("memo - parse space msg error\n");
+        CErrorBox::GetInstance()->WriteToLogFile("memo - parse space msg error\n");
+        return msg.refuse();
+    }
+    record<TMemoState>().space[0] = total;
+    record<TMemoState>().space[1] = used;
+}
+
 // --- the list of registers -----------------------------------------------------------------------------------------
 
-static void fetchList()
+void CMemo::fetchList() const
 {
     constexpr int REPEATS = 9, PAUSE_TICKS = 600;
-    static constexpr char LIST[] = "reglst.bin";
+    static constexpr char LIST[] = "reglst.bin", FUNCTION[] = "GetFileFromMf";
     const std::string mainframe = dotted(CIPAddress::GetInstance()->MyMFAddress());
+    traceFrom(3, "%s open %s\n", FUNCTION, LIST);
     io::Descriptor file(io::open(LIST, O_WRONLY | O_CREAT | O_TRUNC));
-    if (file >= 0 && appTFTPCopy(mainframe.c_str(), LIST, "get", file, REPEATS, PAUSE_TICKS) != OK)
-        io::ioctl(file, FIODISCARD);
+    if (file < 0)
+        return traceFrom(1, "\nOpen %s fails.\n", LIST);
+    traceFrom(3, "%s TFTP RRQ %s from %s\n", FUNCTION, LIST, mainframe.c_str());
+    if (appTFTPCopy(mainframe.c_str(), LIST, "get", file, REPEATS, PAUSE_TICKS) == OK)
+        return traceFrom(3, "'%s' loaded successful\n", LIST);
+    traceFrom(1, "\n\rThe tftp readrequest for %s fails.\n", LIST);
+    io::ioctl(file, FIODISCARD);
 }
 
 // The mainframe has a new one. The names are read again when it is there. One that is announced while another comes is
@@ -439,12 +479,19 @@ void CMemo::setRegister(CVideoObjectMsg& msg, const Keyword&)
 {
     if (msg.argumentClass != AC_ANSWER)
         return msg.refuse();
-    Reader data(msg.data);
-    const auto index = data.take<u8>(), type = data.take<u8>();
-    const std::string_view shortName = data.takeText(), name = data.takeText(), longName = data.takeText(),
-                           text = data.takeText();
+    Fields data(msg.data, "ParseDirectoryMsg", this);
+    u8 index = 0, type = 0;
+    std::string_view shortName, name, longName, text;
     Stored<u32> size;
-    if (index >= registers.size() || !data.take(size)) {
+    bool isWhole = data.take("regIndex", index) && index < registers.size() && data.take("regType", type);
+    if (isWhole) {
+        shortName = data.takeText("pShortName");
+        name = data.takeText("pNormName");
+        longName = data.takeText("pLongName");
+        text = data.takeText("pText");
+        isWhole = data.take("size", size);
+    }
+    if (!isWhole) {
         SYSTEM_ERROR("memo - parse directory msg error\n");
         CErrorBox::GetInstance()->WriteToLogFile("parser error in parse directory message...\n");
         return msg.refuse();
@@ -452,7 +499,7 @@ void CMemo::setRegister(CVideoObjectMsg& msg, const Keyword&)
     TRegisterListEntry& entry = registers[index];
     entry.regIndex = index;
     entry.registerType = std::min<u8>(type, ATL_REGISTER);
-    entry.deleteProtection = data.take<u8>() != 0;
+    entry.deleteProtection = data.takeOptional("deleteProtection") != 0;
     storeTerminated(std::span(entry.shortName).first(5), shortName);
     storeTerminated(std::span(entry.normName).first(9), name);
     storeTerminated(entry.longName, longName);

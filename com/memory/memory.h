@@ -110,7 +110,9 @@ private:
     void answerTime(CVideoObjectMsg& msg, const Keyword& row);
     void answerPause(CVideoObjectMsg& msg, const Keyword&);
     void setStep(CVideoObjectMsg& msg, const Keyword&);
+    void setSpace(CVideoObjectMsg& msg, const Keyword&);
     void fetchRegisters(CVideoObjectMsg& msg, const Keyword&);
+    void fetchList() const;
     void setRegister(CVideoObjectMsg& msg, const Keyword&);
     void checkRegisters(CVideoObjectMsg& msg, const Keyword&);
 

@@ -7,15 +7,6 @@
 
 // --- messages ------------------------------------------------------------------------------------------------------
 
-bool takeTime(Reader& data, TBinaryTime& time, TBinaryTime::Bits bits)
-{
-    TBinaryTime::Bcd bcd;
-    const bool isWhole = data.take(bcd);
-    if (isWhole)
-        time = TBinaryTime::of(bcd, bits);
-    return isWhole;
-}
-
 namespace {
 
 enum Part : u8 { NOTHING, HOLD, DURATION, COURSE, LOOPS, IDENTITY, TIME, TIME_WITH_FLAGS, TRANSPORT, COMMAND, REFUSED };
@@ -49,37 +40,39 @@ constexpr std::array<Part, 3> PARTS[STEP_TYPES] = {
 };
 
 // The command itself stays in the mainframe.
-bool takeCommand(Reader& data, TSequenceObjectTriggerCmdName& step)
+bool takeCommand(Fields& data, TSequenceObjectTriggerCmdName& step)
 {
     constexpr std::size_t LONGEST = 1023;
     Stored<u16> length;
     if (!data.rest().empty())
-        storeTerminated(step.name, data.takeText());
-    return data.take(step.ip) && data.take(step.port) && data.take(step.destination) && data.take(length) &&
-           length <= LONGEST && length <= data.rest().size();
+        storeTerminated(step.name, data.takeText("cmd.name"));
+    return data.take("cmd.ip", step.ip) && data.take("cmd.port", step.port) &&
+           data.take("cmd.destination", step.destination) && data.take("cmd.cmdlen", length) &&
+           ((length <= LONGEST && length <= data.rest().size()) || data.lacks("cmd", "cmd.cmd"));
 }
 
-bool take(Part part, Reader& data, TSequenceObjectTriggerCmdName& step)
+bool take(Part part, Fields& data, TSequenceObjectTriggerCmdName& step)
 {
     switch (part) {
     case NOTHING:
         return true;
     case HOLD:
-        return data.take(step.holdTime);
+        return data.take("obj.holdTime", step.holdTime);
     case DURATION:
-        return data.take(step.duration);
+        return data.take("obj.duration", step.duration);
     case COURSE:
-        return data.take(step.tension) && data.take(step.bias) && data.take(step.continuity) && data.take(step.weight);
+        return data.take("obj.tension", step.tension) && data.take("obj.bias", step.bias) &&
+               data.take("obj.continuity", step.continuity) && data.take("obj.weight", step.weight);
     case LOOPS:
-        return data.take(step.loopCount);
+        return data.take("obj.loopCount", step.loopCount);
     case IDENTITY:
-        return data.take(step.objectIdentity);
+        return data.take("obj.objectIdentity", step.objectIdentity);
     case TIME:
-        return takeTime(data, step.absoluteTime);
+        return data.takeTime("obj.absoluteTime", step.absoluteTime, TBinaryTime::maskBits);
     case TIME_WITH_FLAGS:
-        return takeTime(data, step.absoluteTime, TBinaryTime::allBits);
+        return data.takeTime("obj.absoluteTime", step.absoluteTime, TBinaryTime::allBits);
     case TRANSPORT:
-        return data.take(step.tmc);
+        return data.take("obj.tmc", step.tmc);
     case COMMAND:
         return takeCommand(data, step);
     default:
@@ -137,16 +130,16 @@ void putStep(Writer& data, const TSequenceObjectTriggerCmdName& step)
             put(part, data, step);
 }
 
-bool takeStep(Reader& data, u8& operation, u8& clipboard, TSequenceObjectTriggerCmdName& step)
+bool takeStep(Fields& data, u8& operation, u8& clipboard, TSequenceObjectTriggerCmdName& step)
 {
     step = {};
-    if (!data.take(step.seqObjIndex) || !data.take(operation))
+    if (!data.take("obj.seqObjIndex", step.seqObjIndex) || !data.take("operationMode", operation))
         return false;
     if (operation == DELETE_STEP)
         return true;
     if ((operation >= CUT_STEP && operation <= PASTE_BEFORE) || operation == PASTE_AFTER)
-        return data.take(clipboard);
-    return data.take(step.seqObjType) && step.seqObjType < STEP_TYPES &&
+        return data.take("clipBoardIndex", clipboard);
+    return data.take("obj.seqObjType", step.seqObjType) && step.seqObjType < STEP_TYPES &&
            std::ranges::all_of(PARTS[step.seqObjType], [&](Part part) { return take(part, data, step); });
 }
 

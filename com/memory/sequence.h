@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "com/core/timecode.h"
+#include "com/memory/fields.h"
 
 #include <string>
 
@@ -57,11 +57,8 @@ struct TSequenceObjectTriggerCmdName : TSequenceObject {
 };
 static_assert(sizeof(TSequenceObjectTriggerCmdName) == 76);
 
-// Reads a time, which a message has in BCD. False: it isn't whole.
-bool takeTime(Reader& data, TBinaryTime& time, TBinaryTime::Bits bits = TBinaryTime::maskBits);
-
 // Reads what a message says of a step. False: it isn't whole, or there is no such type.
-bool takeStep(Reader& data, u8& operation, u8& clipboard, TSequenceObjectTriggerCmdName& step);
+bool takeStep(Fields& data, u8& operation, u8& clipboard, TSequenceObjectTriggerCmdName& step);
 // Writes the same, from the type on. A command that a step triggers is only named.
 void putStep(Writer& data, const TSequenceObjectTriggerCmdName& step);
 

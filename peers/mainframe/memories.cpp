@@ -635,12 +635,13 @@ bool changeStep(Mainframe& mainframe, const CVideoObjectMsg& msg)
 {
     SequenceStep sent;
     u8 operation = 0, clipboard = 0;
-    Reader data(msg.data);
+    Fields data(msg.data, "changeStep");
     Memory memory(mainframe, msg.destination);
     if (!takeStep(data, operation, clipboard, sent.step) || !memory.isEditing())
         return true;
     if (sent.step.seqObjType == COMMAND_STEP) {
-        data.take<u16>();  // its length
+        Stored<u16> length;
+        data.take("length", length);
         sent.command.assign(data.rest().begin(), data.rest().end());
     }
     memory.change(sent, operation, clipboard);

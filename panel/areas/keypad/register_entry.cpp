@@ -1,6 +1,7 @@
 #include "panel/areas/keypad/register_entry.h"
 
 #include "com/core/database.h"
+#include "com/logs/error_log.h"
 #include "com/system/mainframe_misc.h"
 #include "panel/areas/keypad/keypad_steps.h"
 #include "platform/kernel/kernel.h"
@@ -112,8 +113,29 @@ const KeypadStep<RegisterEntry> RegisterEntry::STEPS[] = {
     // clang-format on
 };
 
+// While the shell traces the memory, each key tells what it finds. Engineers know the keys by these names.
+void RegisterEntry::trace(const char* action, int number) const
+{
+    constexpr u32 KEYPAD = 0x8000;
+    if (!memory().traces(KEYPAD))
+        return;
+    const std::string key = number == NO_NUMBER ? "" : printed("%d ", number);
+    DebugPrint("State %02x, opmode %d, reg %c%02d, action %sCMemo::%s\n", state(), now().operationMode,
+               isBankMode ? 'B' : ' ', index, key.c_str(), action);
+}
+
+void RegisterEntry::trace(Key key, int number) const
+{
+    static constexpr const char* ACTIONS[] = {"DbNum",  "DbBankNumSet", "DbClear",   "DbEnter", "DbStore",
+                                              "DbEdit", "DbBank",       "DbBankNum", "DbUndo",  "DbPutGet",
+                                              "DbCut",  "DbAuto",       "DbTransDur"};
+    const bool hasNumber = key == DIGIT || key == BANK_DIGIT || key == BANK_NUMBER;
+    trace(ACTIONS[key], hasNumber ? number : NO_NUMBER);
+}
+
 void RegisterEntry::press(Key key, int number)
 {
+    trace(key, number);
     const State before = state();
     if (before != last)
         go(before);
@@ -629,6 +651,7 @@ void RegisterEntry::showSpace(int)
 
 void RegisterEntry::relocate()
 {
+    trace("DbReloc");
     if (state() == MEMORY_SPACE)
         return go(IDLE);
     if (address.cd == CD_MASTER_MEMORY && isStopped() && state() <= CLEAR_ASKED)
@@ -637,11 +660,13 @@ void RegisterEntry::relocate()
 
 void RegisterEntry::recallLast()
 {
+    trace("DbRecall99");
     send(TO_MAINFRAME, AC_EVENT, CMemo::RecallSnapshot, u8{REGISTERS - 1}, u8{0xFF}, u8{0xFF});
 }
 
 void RegisterEntry::recallUserPreset()
 {
+    trace("DbUserPreset");
     constexpr u8 USER_PRESET = 1, ALL = 0xFF;
     const bool isOfAll = address.cd == CD_MASTER_MEMORY;
     CCommandSender().Send(TO_MAINFRAME, AC_EVENT, CMFMisc::ADDRESS, CMFMisc::Reset, USER_PRESET,
@@ -650,17 +675,20 @@ void RegisterEntry::recallUserPreset()
 
 void RegisterEntry::inhibit(CMemo::Kw crosspoints)
 {
+    trace(crosspoints == CMemo::KeyXptDisable ? "DbKeyXptDisable" : "DbBgdXptDisable");
     send(TO_MAINFRAME, AC_INCREMENT, crosspoints,
          crosspoints == CMemo::KeyXptDisable ? now().keyXptDisable : now().bgdXptDisable);
 }
 
 void RegisterEntry::toggleAutoRecall()
 {
+    trace("DbAutoRecall");
     send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::DefMemoAutoRecall, u8{now().defMemoAutoRecall == 0});
 }
 
 void RegisterEntry::include(u8 me)
 {
+    trace("DbMe", me);
     constexpr u8 ALL = 0xFF;
     const TMemoState& state = now();
     if (address.cd == CD_MASTER_MEMORY && state.relocate != 0)
@@ -671,6 +699,7 @@ void RegisterEntry::include(u8 me)
 
 void RegisterEntry::includeMisc(int group)
 {
+    trace("DbMisc", group);
     if (now().relocate == 0)
         send(TO_MAINFRAME, AC_SET_ABSOLUTE, CMemo::DefineMemo, u8{CD_LOG_OUTMAP}, static_cast<u8>(group),
              u8{(now().defineMemoGroups >> group & 1) == 0});

@@ -88,6 +88,9 @@ private:
 
     // --- what keys do ---
 
+    static constexpr int NO_NUMBER = -1;
+    void trace(Key key, int number) const;
+    void trace(const char* action, int number = NO_NUMBER) const;
     void go(State next);
     void beginNumber(int = 0);
     State rest() const;  // where an entry ends: in the sequence while that is edited

@@ -240,6 +240,7 @@ void RegisterEntry::holdClipboard(int number)
 // else, inserts a step.
 void RegisterEntry::release(Key key, int number)
 {
+    trace(key, number);
     const s64 ticks = ticksSince(pressedAt);
     if (key == ENTER || key == EDIT) {
         if (ticks < 10 * shortPress)
