@@ -63,6 +63,11 @@ u8 CMaKEMemoAttachment::GetAttachment(unsigned key, const TDelegation& object, W
 
 bool CMaKEMemoAttachment::InsertAttachment(unsigned key, const TDelegation& object, int macro, When when)
 {
+    traceFrom(
+        1,
+        "CMaKEMemoAttachment::InsertAttachment() : bu=%-4.4x cd=%-2.2x co=%-2.2x kw=%-2.2x lv=%-2.2x macro=%-2.2x "
+        "post=%d numAtt=%d\n",
+        key, object.cd, object.co, object.keyword, object.level, macro, when, static_cast<int>(table.size()));
     if (!IsValidAttachButton(key) || macro < 0 || macro >= CMaKEMemo::MACROS)
         return false;
     const AttachmentStruct wanted{static_cast<u16>(key), object};
@@ -79,6 +84,10 @@ bool CMaKEMemoAttachment::InsertAttachment(unsigned key, const TDelegation& obje
 
 bool CMaKEMemoAttachment::DeleteAttachment(unsigned key, const TDelegation& object, When when)
 {
+    traceFrom(1,
+              "CMaKEMemoAttachment::DeleteAttachment() : bu=%-4.4x cd=%-2.2x co=%-2.2x kw=%-2.2x lv=%-2.2x post=%d "
+              "numAtt=%d\n",
+              key, object.cd, object.co, object.keyword, object.level, when, static_cast<int>(table.size()));
     const AttachmentStruct* const found = find(key, object);
     if (found == nullptr || found->macros[when] == NO_MACRO)
         return false;
@@ -103,6 +112,7 @@ static constexpr char PATH[] = "/appdisk/upk/attachbu.upk", MAGIC[] = "#BUT";
 
 bool CMaKEMemoAttachment::SaveFile()
 {
+    traceFrom(1, "CMaKEMemoAttachment::SaveFile() : attachmentStructSize=%ld\n", long{sizeof(AttachmentStruct)});
     std::string file = printed("%s\nBeginHeader\nNumAttachments=%d\nVersion=1.00\nEndHeader\n#BUT CD CO KW L PR PO\n",
                                MAGIC, static_cast<int>(table.size()));
     for (const auto& [key, object, macros] : table) {
@@ -181,6 +191,7 @@ void CMaKEMemoAttachment::play(unsigned key, const TDelegation& object, When whe
     if (playMode() == FUNCTION_ONLY)
         return;
     const u8 macro = GetAttachment(key, object, when);
+    traceFrom(1, "CMaKEMemoAttachment::PlayMacro() : buttonNo=0x%-4.4x macro=%d post=%d\n", key, macro, when);
     if (macro != NO_MACRO)
         CMaKEMemo::GetInstance()->Play(macro);
 }

@@ -7,6 +7,7 @@
 #include "panel/areas/bus_rows/key_row.h"
 #include "panel/memory/macro_attachments.h"
 #include "panel/memory/macros.h"
+#include "platform/io/io.h"
 
 const KeywordTable& CMpMaKEMemo::keywords()
 {
@@ -34,8 +35,9 @@ const KeywordTable& CMpMaKEMemo::keywords()
         {ShowButtonAttachments, AT(T, showsAttachments), onOff,         0,  {.then = call<&M::showAttachments>, .letter = 'O'}},
     };
     // clang-format on
+    static constexpr TraceLine traces[] = {{eachKeyword, 1, "MpMaKEMemo : ParseMessage KW=%#-4.4x\n"}};
     static constexpr KeywordTable table(records<TMacros, T>(), rows, ShowButtonAttachments, answered | unmarked,
-                                        byRecord);
+                                        byRecord, refusedOnConsole, traces);
     return table;
 }
 
@@ -140,6 +142,7 @@ void CMpMaKEMemo::recordPause(CVideoObjectMsg&, const Keyword&)
 
 void CMpMaKEMemo::recordCommand(CVideoObjectMsg& msg, const Keyword&)
 {
+    traceFrom(1, "CMpMaKEMemo::KwRecordCmd() : drv=%d act=%d\n", msg.bfd.drive, msg.bfd.actuate);
     macros().Record(static_cast<u8>(editor.macro - 1), msg.data);
 }
 
@@ -216,8 +219,10 @@ void CMpMaKEMemo::showAttachments(CVideoObjectMsg&, const Keyword&)
 
 // --- with an application ---------------------------------------------------------------------------------------------
 
-int CMpMaKEMemo::SaveApplicationFiles(u8, const char* server, const char* unitPath)
+int CMpMaKEMemo::SaveApplicationFiles(u8 application, const char* server, const char* unitPath)
 {
+    traceFrom(1, "CMpMaKEMemo::SaveApplicationFiles() appNo=%d  m_appNr=%d\npPathName=\"%s\"\n", application,
+              GetApplication(), unitPath);
     {
         const ModelLock model;
         attachments().SaveFile();
@@ -227,8 +232,10 @@ int CMpMaKEMemo::SaveApplicationFiles(u8, const char* server, const char* unitPa
 
 // The archive takes the place of all macros that were there, once it has come whole. What is being recorded meanwhile
 // belongs to the application before.
-int CMpMaKEMemo::LoadApplicationFiles(u8, const char* server, const char* unitPath)
+int CMpMaKEMemo::LoadApplicationFiles(u8 application, const char* server, const char* unitPath)
 {
+    traceFrom(1, "CMpMaKEMemo::LoadApplicationFiles() appNo=%d  m_appNr=%d\npPathName=\"%s\"\n", application,
+              GetApplication(), unitPath);
     const int result = loadArchive("upk", unitPath, server);
     if (result == OK) {
         const ModelLock model;
@@ -238,4 +245,10 @@ int CMpMaKEMemo::LoadApplicationFiles(u8, const char* server, const char* unitPa
         attachments().FeedbackAttachments();
     }
     return result;
+}
+
+bool CMpMaKEMemo::OnShowState()
+{
+    io::printf("CMpMaKEMemo\n%sOnShowState() not implemented yet !\n%s", STARS, STARS);
+    return true;
 }

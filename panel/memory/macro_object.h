@@ -24,6 +24,7 @@ public:
     CMpMaKEMemo();
 
     bool isOfPanel() const override { return true; }
+    bool OnShowState() override;
 
     std::string_view GetApplicationFilesTitle(u8) const override { return "MaKE-Memo"; }
     int SaveApplicationFiles(u8 application, const char* server, const char* unitPath) override;

@@ -41,7 +41,7 @@ static bool isMacro(int number, const char* function)
 
 static std::string pathOf(int macro) { return CMaKEMemo::DIRECTORY + ('/' + macroFileName(macro)); }
 
-std::optional<CMaKEMemo::File> CMaKEMemo::read(int macro)
+std::optional<CMaKEMemo::File> CMaKEMemo::read(int macro) const
 {
     File file;
     if (io::readWhole(pathOf(macro).c_str(), file.text) != OK)
@@ -49,8 +49,10 @@ std::optional<CMaKEMemo::File> CMaKEMemo::read(int macro)
     if (!file.text.ends_with('\n'))  // more may follow
         file.text += '\n';
     const auto head = readMacroHead(file.text);
-    if (!head)
+    if (!head) {
+        traceFrom(1, "CMaKEMemo::ReadHeader() : Magic not found !\n");
         return {};
+    }
     file.head = *head;
     return file;
 }
@@ -228,7 +230,7 @@ int CMaKEMemo::Play(int macro)
     waitingBytes = 0;
     isSent = false;
     CExtraGroup::showMacro(macro);
-    traceFrom(1, "MaKEMemo : Play start (%s)\n", pathOf(macro).c_str());
+    traceFrom(1, "MaKEMemo : Play start (%s)", pathOf(macro).c_str());
     PlayTask(0, 0, 0);
     return 1;
 }
@@ -267,6 +269,7 @@ void CMaKEMemo::StopPlay()
 // no step is longer than another.
 void CMaKEMemo::PlayTask(Arg, Arg, Arg)
 {
+    traceFrom(1, "PlayTask\n");
     nextStep = 0;
     ownBytes = 0;
     while (played != NONE) {
@@ -278,6 +281,7 @@ void CMaKEMemo::PlayTask(Arg, Arg, Arg)
             FlushCommand();
             return endPlay("end");
         }
+        traceFrom(10, "MaKEMemo : Read command (count=%d)\n", static_cast<int>(command.size()));
         if (!playCommand(command))
             return;
     }
@@ -299,9 +303,12 @@ bool CMaKEMemo::playCommand(std::span<const u8> command)
     auto rest = command;
     takeMessage(rest, msg);
     if (msg.destination == CMpMaKEMemo::ADDRESS && msg.kw == CMpMaKEMemo::RecordPause && msg.data.size() == 1) {
-        if (msg.data[0] == 0)
+        if (msg.data[0] == 0) {
+            traceFrom(1, "CMaKEMemo::PlayTask() : ignoring zero pause\n");
             return true;
+        }
         FlushCommand();
+        traceFrom(1, "MaKEMemo : Play pause=%d ticks\n", msg.data[0] * 10);
         return goOnAfter(static_cast<u32>(sysClkRateGet() * msg.data[0] / 10));
     }
     if (msg.destination == CMpMaKEMemo::ADDRESS && msg.kw == CMpMaKEMemo::Play) {
@@ -312,9 +319,15 @@ bool CMaKEMemo::playCommand(std::span<const u8> command)
     }
     const bool isDelegation =
         msg.destination == PanelObject::ADDRESS && msg.kw == PanelObject::AutoDelegation && msg.data.size() == 5;
-    if (!isDelegation && msg.destination.cd != UNKNOWN_TO_PANEL && !CGPO::isPanels(msg.destination))
-        return !SendCommand(command) || goOnAfter(1);
+    if (!isDelegation && msg.destination.cd != UNKNOWN_TO_PANEL && !CGPO::isPanels(msg.destination)) {
+        traceFrom(10, "MaKEMemo : Play cmd\n");
+        if (!SendCommand(command))
+            return true;
+        traceFrom(1, "MaKEMemo : Play pause due to command flush\n");
+        return goOnAfter(1);
+    }
 
+    traceFrom(10, "MaKEMemo : Play panel cmd\n");
     if (isDelegation)
         CAutoDelegation::AutoDelegationBySection(
             DelegatedSection{msg.data[0]}, TDelegation{msg.data[1], msg.data[2], msg.data[3]}.withOption(msg.data[4]));
@@ -353,6 +366,12 @@ void CMaKEMemo::FlushCommand()
 {
     if (waitingBytes == 0)
         return;
+    if (traces(TRACE_STEPS, 10)) {
+        DebugPrint("CMaKEMemo::FlushCommand : ");
+        for (const u8 byte : std::span(waiting).first(waitingBytes))
+            DebugPrint("%-2.2x ", byte);
+        DebugPrint("\n");
+    }
     const auto left = std::span(waiting).subspan(waitingBytes);
     if (left.size() >= sizeof(NumberingCommand)) {
         const NumberingCommand& number = numbering.GetNextMessage();
@@ -373,6 +392,8 @@ int CMaKEMemo::Rename(int macro, std::string_view name)
         return 0;
     if (played != NONE || name.empty())
         return ERROR;
+    traceFrom(1, "CMaKEMemo::Rename() : button=%d newName=\"%.*s\"\n", macro, static_cast<int>(name.size()),
+              name.data());
     std::string shown(name.substr(0, LONGEST));
     std::ranges::replace_if(
         shown, [](char each) { return static_cast<u8>(each) < ' ' || each == 0x7F; }, '_');

@@ -73,7 +73,7 @@ private:
         std::string text;
         MacroHead head;
     };
-    static std::optional<File> read(int macro);
+    std::optional<File> read(int macro) const;
     static bool write(std::span<const io::NamedContents> files);  // or none of them
     bool write(int macro, const std::string& text);
     void learn(int macro);
