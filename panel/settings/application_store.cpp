@@ -313,8 +313,12 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
     const auto hasEnded = [&] { return !copying.isGood || (hasOwnEnded() && latePanel(devices) == 0); };
     const auto always = [] { return true; };
     const bool isLoaded = carryOut(command, CAppControl::LoadAppliReady, always, hasEnded);
-    if (isLoaded)
+    // The panels load after the mainframe. From then on this one runs, whether all have got their parts or not.
+    const auto isPanel = [](u32 device) { return device != CIPAddress::GetInstance()->MyMFAddress(); };
+    if (std::ranges::any_of(copying.ended, isPanel))
         io::writeWhole(LAST_USED, identity);
+    else if (const std::string last = lastUsed(); pathIn(last) == path && last != identity)
+        io::remove(LAST_USED);  // nobody knows which of the two runs
     const u32 late = isLoaded ? latePanel(devices) : 0;
     reportEnd(CAppControl::LoadAppliReady, !isLoaded   ? "Application load failed!"
                                            : late == 0 ? ""

@@ -431,10 +431,34 @@ TEST_F(KeptApplications, HoldNothingOfOthersThatHaveTheirName)
             return files;
         };
         const Files own = withPart("its keys"), older = withPart("old keys");
+        Files broken = older;
+        broken.erase("appli/show/mf1/state_mf.bin");
         const auto useElsewhere = [&] {
             peer::Bytes place(4, 77);  // that panel's address
             putText(place, PLACE);
             mainframe.change(CAppSettings::ADDRESS, CAppSettings::StorageLocation, place);
+        };
+        const auto loadWhileAPanelFails = [&] {
+            Files files = own;
+            for (const auto& [path, contents] : own)
+                if (path.starts_with("appli/show"))
+                    files["appli/gala" + path.substr(10)] = contents;
+            plug(files);
+            mainframe.on(CAppControl::ADDRESS, CAppControl::LoadApplication,
+                         [&mainframe, panel = CIPAddress::GetInstance()->MyAddress(),
+                          hasFailed = false](const CVideoObjectMsg&) mutable {
+                             peer::Bytes report{10, 1, 2, 77, 0};
+                             putText(report, LOAD_FAILED);
+                             if (!std::exchange(hasFailed, true))
+                                 mainframe.tellPanel(panel, CAppControl::ADDRESS, CAppControl::LoadAppliReady, report);
+                             return false;
+                         });
+            carryOut(Store::LoadApplication, "gala");
+            taskDelay(MINUTE);
+            std::string told;
+            for (int age = 0; age < control().GetAppLoadMessageCount(); ++age)
+                told += control().GetAppLoadMessage(age) + '\n';
+            EXPECT_NE(told.find(LOAD_FAILED), told.npos) << told;
         };
         const struct {
             const char* what;
@@ -452,6 +476,14 @@ TEST_F(KeptApplications, HoldNothingOfOthersThatHaveTheirName)
              },
              true},
             {"a load that fails", [&] { EXPECT_EQ(carryOut(Store::LoadApplication, "none"), LOAD_FAILED); }, true},
+            {"a load that fails at another panel", loadWhileAPanelFails, true},
+            {"a load that fails, from another stick",
+             [&] {
+                 plug(broken);
+                 EXPECT_NE(carryOut(Store::LoadApplication), LOADED);
+                 plug(own);
+             },
+             false},
             {"used at another panel", useElsewhere, false},
             {"the panel attaches anew",
              [] {
