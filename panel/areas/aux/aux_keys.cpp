@@ -54,9 +54,10 @@ static void traceSource(const Section& section, const CXBarGroup::Bus& bus, u8 i
 static Press takeInput(Section& section, const Touch& touch)
 {
     const Press press = takeSourceKey(section, touch);
-    const CXBarGroup::Bus bus = section.busOf(PROGRAM_ROW, touch.delegation);
-    if (press == goesOn && touch.value != 0)
+    if (press == goesOn && touch.value != 0 && section.traces(Section::TRACE_STEPS)) {
+        const CXBarGroup::Bus bus = section.busOf(PROGRAM_ROW, touch.delegation);
         traceSource(section, bus, bus.GetInput(touch));
+    }
     return press;
 }
 

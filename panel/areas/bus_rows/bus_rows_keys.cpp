@@ -89,7 +89,7 @@ void holdSource(CXBarGroup& section, const Touch& touch)
 
 namespace {
 
-// What sections tell of it while they are traced.
+// What a section of each kind tells of it while it is traced.
 struct KeyMemoryTraces {
     const char *asks, *begins, *ends;
 };

@@ -57,7 +57,7 @@ static Press takeKey(CXBarPPGroup& section, const Touch& touch)
     if (returnsToMacros(section, touch) || section.latchesShift(touch))
         return isTaken;
     const Press press = takeSourceKey(section, touch);
-    if (press == goesOn && touch.value != 0)
+    if (press == goesOn && touch.value != 0 && section.traces(CObject::TRACE_STEPS))
         traceKey(section, touch);
     return press;
 }

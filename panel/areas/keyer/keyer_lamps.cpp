@@ -233,10 +233,11 @@ static Command CmdFunc_Clip(const Section& section, const Place& place)
 static Press turnClip(const Section& section, const Touch& touch)
 {
     const Press press = switchOff(section, touch);
-    const Command clip = CmdFunc_Clip(section, touch);
-    const TCmdDestObj object = clip.destination == TCmdDestObj{} ? touch.object.address() : clip.destination;
-    if (press == goesOn)
+    if (press == goesOn && section.traces(Section::TRACE_STEPS)) {
+        const Command clip = CmdFunc_Clip(section, touch);
+        const TCmdDestObj object = clip.destination == TCmdDestObj{} ? touch.object.address() : clip.destination;
         section.traceFrom(1, "Clip : cd=%-2.2x co=%-2.2x kw=%-2.2x\n", object.cd, object.co, clip.kw);
+    }
     return press;
 }
 

@@ -475,7 +475,6 @@ TEST_P(Registers, StayAsTheyWereWhenAnEditIsDiscarded)
     });
 }
 
-// The mainframe loads the registers of one memory after the other, and each time it has a new list.
 TEST_P(Registers, RunWhatWasEditedWhenTheOperatorCuts)
 {
     work(americanized, [&](peer::Mainframe&) {
@@ -492,6 +491,7 @@ TEST_P(Registers, RunWhatWasEditedWhenTheOperatorCuts)
     });
 }
 
+// The mainframe loads the registers of one memory after the other, and each time it has a new list.
 TEST_P(Registers, BearTheNamesThatTheMainframeToldLast)
 {
     work(standard, [&](peer::Mainframe& mainframe) {
