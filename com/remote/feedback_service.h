@@ -61,7 +61,7 @@ private:
     void run();
 
     const Urgency urgency;
-    const CShellObject atShell;
+    CShellObject atShell;
     int users = 0, task = 0;
     std::map<Address, Watched, std::greater<Address>> watched;
 };

@@ -18,9 +18,6 @@
 #include "panel/system/diagnosis_lamps.h"
 #include "platform/io/io.h"
 
-#include <memory>
-#include <vector>
-
 // A section lives as long as the panel's software.
 template <class Section>
 static void create()
@@ -39,14 +36,10 @@ static void createRows()
 // What these keys do stands in tables. The shell knows each menu by a name.
 static void createMenuNames()
 {
-    static constexpr const char *NAMES[] = {"EXTRAMENU", "WIPE_MENU", "MONTPROC1_MENU", "MONTPROC2_MENU",
-                                            "VSTORE_MENU"},
-                                *CLASSES[] = {"CExtraMenu", "CWipeMenu", "CMontProcMenu", "CMontProcMenu",
-                                              "CVideoStoreMenu"};
+    static constexpr const char* CLASSES[] = {"CExtraMenu", "CWipeMenu", "CMontProcMenu", "CVideoStoreMenu"};
     const auto show = [](int menu) { io::printf("%s\n%s%s", CLASSES[menu], CObject::STARS, CObject::STARS); };
-    static std::vector<std::unique_ptr<CShellObject>> menus;
-    for (int menu = 0; const char* const name : NAMES)
-        menus.push_back(std::make_unique<CShellObject>(name, show, menu++));
+    static CShellObject extra("EXTRAMENU", show, 0), wipe("WIPE_MENU", show, 1), player1("MONTPROC1_MENU", show, 2),
+        player2("MONTPROC2_MENU", show, 2), store("VSTORE_MENU", show, 3);
 }
 
 void createSections()

@@ -112,7 +112,7 @@ private:
     std::vector<std::string> scriptFiles;
     std::optional<std::string> waitingScript;  // its path
     static void showMap(int);                  // for the shell
-    const CShellObject mapAtShell{"SATPROT_IFC", showMap};
+    CShellObject mapAtShell{"SATPROT_IFC", showMap};
     int lastFader = 0;
     bool hasNewPage = false;
 };
