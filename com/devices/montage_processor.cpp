@@ -21,7 +21,9 @@ static void freeze(CMessageTarget& object, CVideoObjectMsg& msg, const Keyword&)
         return msg.refuse();
     state.freezeIndex = std::min<u8>(readout, std::size(READOUTS) - 1);
     if (readout >= std::size(READOUTS)) {
-        SYSTEM_ERROR("%s can't freeze readout %d\n", object.GetName(), readout);
+        SYSTEM_ERROR("illegal index!");
+        CErrorBox::GetInstance()->WriteToLogFile("index=%i, size=%i, ac=%i \n", readout,
+                                                 static_cast<int>(std::size(READOUTS)), msg.argumentClass);
         return msg.refuse();
     }
     state.freezeOn[readout] = msg.isStep() ? state.freezeOn[readout] == 0 : isOn != 0;

@@ -58,7 +58,10 @@ private:
 };
 
 struct CRamRecFileDriver : TableFile {
-    explicit CRamRecFileDriver(const ObjectFile&) {}
+    explicit CRamRecFileDriver(const ObjectFile&)
+    {
+        tooLong = "CRamRecFileDriver::Write transfer size is bigger than buffer";
+    }
     Tables find(std::string_view) const override
     {
         CRamRecCommon* const recorder = CDataBase::GetInstance()->GetEntry(CRamRecCommon::ADDRESS);
@@ -71,7 +74,10 @@ struct CRamRecFileDriver : TableFile {
 
 // "/fr_meta1.bin" is that of the first store.
 struct CVideoStoreFileDriver : TableFile {
-    explicit CVideoStoreFileDriver(const ObjectFile&) {}
+    explicit CVideoStoreFileDriver(const ObjectFile&)
+    {
+        tooLong = "CVideoStoreFileDriver::Write transfer size is bigger than buffer";
+    }
     Tables find(std::string_view name) const override
     {
         const u8 instance = CVideoStoreCommon::FIRST_INSTANCE + (name != "1.bin");

@@ -87,8 +87,10 @@ bool CAuxCp::Init(TCmdDestObj newAddress)
 }
 
 // The application says whether aux control panels work at all.
-void CAuxCp::applySettings(Arg application, Arg, Arg)
+void CAuxCp::applySettings(Arg application, Arg settings, Arg)
 {
+    traceFrom(1, "%s:Application%x Settings changed: p=%p\n", GetName(), static_cast<unsigned>(application),
+              reinterpret_cast<const void*>(settings));
     if (takeSwitch(*this, application, &TAppSet::auxEnable, record<TAuxPanel>().enabled))
         feedbackBits.Set(Enable);
 }

@@ -121,8 +121,9 @@ void CGPO::answerEvent(CVideoObjectMsg& msg, const Keyword& row)
 static int outputs = 0;           // the panel's six contacts, as last written
 static int fieldsPerSecond = 45;  // until a video standard is known
 
-static void learnVideoStandard(Arg, Arg standard, Arg)
+void CGPO::learnVideoStandard(Arg, Arg standard, Arg)
 {
+    traceFrom(1, "CGPO::VideoNormChanged(): newNorm=%d\n", static_cast<int>(standard));
     const VideoStandard* const row = findVideoStandard(static_cast<EVideoStandard>(standard));
     if (row != nullptr && row->timecodeFields > 0)
         fieldsPerSecond = row->timecodeFields;
@@ -133,7 +134,7 @@ bool CGPO::Init(TCmdDestObj newAddress)
     const bool result = CVideoObject::Init(newAddress);
     CEventManager& events = *CEventManager::GetInstance();
     if (address.co == FIRST_OF_PANEL)
-        events.CallByEvent(EV_VIDEO_STANDARD, &learnVideoStandard);
+        events.CallByEvent(EV_VIDEO_STANDARD, {this, &CGPO::learnVideoStandard});
     events.CallByEvent(EV_APPLICATION_SETTINGS, {this, &CGPO::applySettings});
     events.CallByEvent(EV_APPLICATION_ALLOCATION, {this, &CGPO::applySettings});
     return result;
@@ -199,8 +200,10 @@ void CGPO::pulse(Arg, Arg, Arg)
 void CGPO::endPulse(Arg, Arg, Arg) { SetGPO(record<TGPOEnvironment>().idleState); }
 
 // New settings of the application: they also say whether outputs are enabled at all.
-void CGPO::applySettings(Arg application, Arg, Arg receiver)
+void CGPO::applySettings(Arg application, Arg settings, Arg receiver)
 {
+    traceFrom(10, "%s:Application%x Settings changed: p=%p\n", GetName(), static_cast<unsigned>(application),
+              reinterpret_cast<const void*>(settings));
     const bool isMeant = receiver == 0xFFFF || receiver == Arg{address.word()};
     if (isMeant && takeSwitch(*this, application, &TAppSet::gpoEnable, record<TGPO>().enabled))
         feedbackBits.Set(Enable);

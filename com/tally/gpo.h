@@ -55,4 +55,5 @@ private:
     void pulse(Arg, Arg, Arg);
     void endPulse(Arg, Arg, Arg);
     void applySettings(Arg application, Arg settings, Arg);
+    void learnVideoStandard(Arg, Arg standard, Arg);
 };

@@ -402,10 +402,14 @@ void CSatPanel::showAllDisplays()
             if (display == nullptr || (!display->hasLearned() && (display->text == Cell{} || display->text == BLANK)))
                 continue;
             const std::string_view text(display->text.data(), display->text.size());
-            if (satellite.groups() == 1)
+            if (satellite.groups() == 1) {
                 WriteDisplay(0, static_cast<u8>(number), text, false);
-            else if (record.size() + DISPLAY + 1 + others <= LONGEST_RECORD)
+            } else if (record.size() + DISPLAY + 1 + others <= LONGEST_RECORD) {
                 record.append(1, static_cast<char>(number)).append(text);
+            } else {
+                io::printf("BREAK len %d\n", static_cast<int>(record.size()) + 8);
+                break;
+            }
         }
         record += '@';
     }
