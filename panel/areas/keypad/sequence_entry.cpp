@@ -79,10 +79,10 @@ void RegisterEntry::followEdit(u8 kw)
     if ((kw == 0 || kw == CMemo::Operation) && (next == IDLE ? wasEditing : !isTyping)) {
         go(next);
         beginNumber();
-        if (next == EDITING && !wasEditing)
+        if (kw != 0 && next == EDITING && !wasEditing)
             memory().requestSteps(0, AROUND_CURSOR);
     }
-    if (kw == CMemo::CursorIndex && rest() != IDLE)
+    if ((kw == 0 || kw == CMemo::CursorIndex) && rest() != IDLE)  // another panel may have moved it before
         memory().requestSteps(std::max(cursor() - (cursor() < 2 ? 1 : 2), 0), AROUND_CURSOR);
 }
 

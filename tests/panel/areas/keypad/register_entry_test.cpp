@@ -327,6 +327,29 @@ TEST_F(KeypadCells, TakeTheValueOfAStepThatIsNotThereYet)
     });
 }
 
+// Another panel may have moved the cursor before this one was switched on.
+TEST_F(KeypadCells, AskForTheStepsAroundTheCursorOfAnEditThatGoesOn)
+{
+    work([&](peer::Mainframe& mainframe) {
+        int first = -1;
+        mainframe.on(MEMORY, CMemo::SeqObjectRequest, [&](const CVideoObjectMsg& msg) {
+            Reader data(msg.data);
+            data.take<u16>();  // how many
+            first = data.take<u16>();
+            return true;
+        });
+        for (const auto& [cursor, expected] : {std::pair(1, 0), std::pair(6, 4)}) {
+            entry() = RegisterEntry{};
+            TMemoState& state = memory().record<TMemoState>();
+            state.operationMode = CMemo::EDIT;
+            state.seqObjectIndex = static_cast<s16>(cursor);
+            entry().follow(0);
+            taskDelay(3);
+            EXPECT_EQ(first, expected);
+        }
+    });
+}
+
 TEST_F(KeypadCells, GoOnWithAValueWhenTheMainframeTellsAgainThatItEdits)
 {
     work([&](peer::Mainframe& mainframe) {
