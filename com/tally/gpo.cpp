@@ -4,6 +4,7 @@
 #include "com/core/scheduler.h"
 #include "com/core/text.h"
 #include "com/core/video_standard.h"
+#include "com/logs/error_log.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/settings.h"
 #include "platform/board/sys.h"
@@ -52,6 +53,14 @@ std::span<const Setting> CGPO::settings() const
     };
     // clang-format on
     return all;
+}
+
+int CGPO::SaveEnvironmentSettings(std::FILE* file)
+{
+    constexpr u32 CALLS = 0x1000;
+    if (traces(CALLS))
+        DebugPrint("int CGPO::SaveEnvironmentSettings (FILE *)\n");
+    return CVideoObject::SaveEnvironmentSettings(file);
 }
 
 // --- the event that an output follows, and the one it stands for ---------------------------------------------------

@@ -35,6 +35,7 @@ public:
     void DriveEnvirAndAppli() override;
     void ParseMessage(CVideoObjectMsg& msg) override;
     std::span<const Setting> settings() const override;
+    int SaveEnvironmentSettings(std::FILE* file) override;
     bool OnShowState() override;
     void SetGPO(bool isClosed);
 
