@@ -191,7 +191,7 @@ void CRseSession::answerProtocol(CVideoObjectMsg& msg, const Keyword& row)
         putTexts(list, protocols());
         answer(msg, list);
     } else if (!msg.data.empty() && msg.data[0] == PROTOCOL_LIST) {
-        traceProtocol("\n\r%s: get protocols", protocol.device);
+        traceProtocol("\n\r%s: get protocols", address.cd == CD_SATELLITE_PANEL ? "XBAR" : protocol.device);
         return GetPortProtocols(msg);
     }
     constexpr std::size_t LONGEST = 32;  // of the text with its length
