@@ -154,7 +154,7 @@ void CDiagnoseBase::setTrapTarget(CVideoObjectMsg& msg, const Keyword& row)
     isAddress ? void(data.take(target.address)) : void(storeText(target.community, data.takeText()));
     (isAddress ? changedAddresses : changedCommunities).Set(index);
     msg.bfd.feedback = msg.argumentClass != AC_ANSWER;
-    CSnmpDevice* const agent = CSnmpDevice::GetInstance();
+    CSnmpDevice* const agent = isOfPanel() ? CSnmpDevice::GetInstance() : nullptr;
     if (agent == nullptr || msg.argumentClass == AC_ANSWER)
         return;
     if (isAddress)

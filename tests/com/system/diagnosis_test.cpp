@@ -157,6 +157,8 @@ TEST_F(Diagnosis, KeepsWhoIsNotified)
         EXPECT_EQ(device.take(), "4 30:05.07 010a010208\n4 30:05.08 01026e6d");
         EXPECT_FALSE(agent.TrapTargetChanged(1, net::inet_addr("10.1.2.8"), "nm"));
         EXPECT_EQ(agent.GetTrapTargetCommunity(1), "nm");
+        device.send(DIAGNOSIS_MF, CDiagnoseBase::TrapTargetIPAddress, {1, 10, 1, 2, 7});
+        EXPECT_FALSE(agent.TrapTargetChanged(1, net::inet_addr("10.1.2.8"), "nm")) << "that is the mainframe's";
 
         std::FILE* const file = io::fopen("/flash/envir_cp.ini", "w");
         EXPECT_EQ(diagnosis(DIAGNOSIS_CP).SaveEnvironmentSettings(file), 1);
