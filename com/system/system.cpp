@@ -5,6 +5,7 @@
 #include "com/core/text.h"
 #include "com/logs/error_log.h"
 #include "com/messages/command.h"
+#include "com/network/addresses.h"
 #include "com/network/announcement.h"
 #include "com/settings/environment_file.h"
 #include "com/settings/settings.h"
@@ -146,8 +147,9 @@ void CSystem::askAgain(Arg, Arg, Arg)
 
 void CSystem::takeOptions(CVideoObjectMsg& msg, const Keyword&)
 {
-    if (msg.argumentClass != AC_ANSWER)
-        return msg.refuse();  // nobody else knows them
+    const bool isOfMainframe = msg.sender == CIPAddress::GetInstance()->MyMFAddress();  // it may tell them unasked
+    if (msg.argumentClass != AC_ANSWER && (msg.argumentClass == AC_READ || !isOfMainframe))
+        return msg.refuse();
     areOptionsTold = true;
     std::ranges::copy(msg.data.first(std::min(msg.data.size(), sysOptions.size())), sysOptions.begin());
     CEventManager::GetInstance()->TriggerEvent(EV_SYSTEM_OPTIONS);

@@ -72,6 +72,11 @@ TEST_F(System, TakesWhatTheMainframeTells)
         EXPECT_TRUE(system.IsNorvexMF_SD());
         mainframe.send(SYSTEM, CSystem::HWOptions, std::vector<u8>(130, 9), AC_READ);
         EXPECT_TRUE(system.GetSysOptionInput(31) && !system.GetSysOptionInput(32));
+        options[29] = 33;
+        Device(5).send(SYSTEM, CSystem::HWOptions, options);
+        EXPECT_FALSE(system.GetSysOptionInput(32)) << "another device can't know them";
+        mainframe.send(SYSTEM, CSystem::HWOptions, options);
+        EXPECT_TRUE(system.GetSysOptionInput(32)) << "the mainframe may tell them unasked";
 
         mainframe.send(SYSTEM, CSystem::BoardSerialNumber, {0x34, 0x12, 1, 0, 2, 0});
         mainframe.send(SYSTEM, CSystem::SetAmericanizedKey, {1});
@@ -80,7 +85,7 @@ TEST_F(System, TakesWhatTheMainframeTells)
         takeConsole();
         system.OnShowState();
         EXPECT_NE(console.find("  Controller : 4660 (0x1234)\n  Backplane  : 1 (0x0001)\n"), console.npos) << console;
-        EXPECT_NE(console.find("\n29:NUM_INPUT:20  "), console.npos);
+        EXPECT_NE(console.find("\n29:NUM_INPUT:21  "), console.npos);
 
         // The panel tells its own option, to who asks and to all panels when it changes.
         mainframe.take();
