@@ -14,7 +14,6 @@
 #include "com/network/device_table.h"
 #include "com/network/mainframe_files.h"
 #include "com/remote/hap.h"
-#include "com/settings/application_settings.h"
 #include "com/system/system.h"
 #include "com/system/task_list.h"
 #include "platform/io/io.h"
@@ -116,7 +115,6 @@ bool CInitPhase::connect()
     {
         const ModelLock model;
         isAcknowledged = false;
-        CMsgDispatcher::GetInstance()->TakeMissedFeedback();  // the files will say it
         sendConnect();
     }
     handleMessagesUntil([&] { return isAcknowledged || isRestarting; }, ACKNOWLEDGE_TICKS);
@@ -195,10 +193,6 @@ void CInitPhase::loadTask()
         const ModelLock model;
         if (!asserted(CDataBase::GetInstance()->GetCurrentAppNo() == 0, "FALSE"))
             CDataBase::GetInstance()->SetCurrentAppNo(0);  // the panel knows one application
-        if (CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS)) {
-            settings->DeleteApplicationFiles();  // others follow
-            settings->ClearSettings();
-        }
     }
     areFilesLoaded = loadMainframeFiles(isRestarting);
 }
@@ -235,6 +229,8 @@ void CInitPhase::RestartPanelRequest(ELoad load)
 }
 
 // Only from the mainframe that was asked, and the group must be one of its own: its last two octets are the address's.
+// It acknowledges each request, and a new connection sends two: the second answer may come when the panel has set the
+// application that it knows.
 void CInitPhase::ConnectMFAckReceived(u32 sender, u32 panelGroup, u8 newApplication)
 {
     CIPAddress& addresses = *CIPAddress::GetInstance();
@@ -243,8 +239,8 @@ void CInitPhase::ConnectMFAckReceived(u32 sender, u32 panelGroup, u8 newApplicat
         return;
     traceFrom(1, "***%s***\n", "ConnectMFAckReceived");
     addresses.SetPanelMulticastAddress(panelGroup);
-    isAcknowledged = true;
-    CDataBase::GetInstance()->SetCurrentAppNo(newApplication);
+    if (!std::exchange(isAcknowledged, true))
+        CDataBase::GetInstance()->SetCurrentAppNo(newApplication);
     CITry::GetInstance()->SendIAmReady();
 }
 

@@ -6,6 +6,7 @@
 #include "com/files/tftp_copy.h"
 #include "com/logs/error_log.h"
 #include "com/messages/command.h"
+#include "com/messages/dispatcher.h"
 #include "com/network/addresses.h"
 #include "com/network/attach.h"
 #include "com/network/device_table.h"
@@ -155,8 +156,7 @@ public:
                 done |= file.stage;
     }
 
-    // False: it was given up, or the application's own files don't come. The mainframe may work with another one now,
-    // or have forgotten the panel, whose questions it doesn't answer then.
+    // False: it was given up, or the application's own files don't come.
     bool run()
     {
         while (!isGivenUp) {
@@ -204,6 +204,17 @@ private:
     int loadedOf[std::size(FILES)] = {};
 };
 
+// Whatever the mainframe has told before, the files will say it.
+void forgetApplication()
+{
+    const ModelLock model;
+    CMsgDispatcher::GetInstance()->TakeMissedFeedback();
+    if (CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS)) {
+        settings->DeleteApplicationFiles();
+        settings->ClearSettings();
+    }
+}
+
 // The answer reaches the application's settings.
 std::string askForName()
 {
@@ -229,26 +240,36 @@ std::string askForName()
 
 }  // namespace
 
+// An application's own files may come late, or the mainframe works with another one now. So the panel asks for the name
+// once more, and only when that doesn't help either, or isn't answered since the mainframe has forgotten the panel, does
+// it ask to be taken anew: not every mainframe takes a panel twice, and one that does may begin anew with the files.
 bool loadMainframeFiles(const bool& isGivenUp)
 {
-    constexpr int LONGEST_NAME = 99;
+    constexpr int LONGEST_NAME = 99, PATIENCE_SECONDS = 30, PAUSE_TICKS = 40;
     constexpr const char* TASK = "TFTPLoadTask";
     trace(1, "%s", TASK);
     trace(1, "appNo = %i\n", 0);
-    const std::string name = askForName();
-    trace(1, "%s:applicationRunning =%i\n", "ApplicationNameKnown", !name.empty());
-    if (name.empty()) {
-        trace(1, "%s BREAK2\n", TASK);
-        return false;
+    for (const s64 start = ticksUp(); !isGivenUp && ticksSince(start) < PATIENCE_SECONDS * sysClkRateGet();) {
+        forgetApplication();
+        const std::string name = askForName();
+        trace(1, "%s:applicationRunning =%i\n", "ApplicationNameKnown", !name.empty());
+        if (name.empty()) {
+            trace(1, "%s BREAK2\n", TASK);
+            return false;
+        }
+        if (!io::nameOk(name, LONGEST_NAME)) {
+            SYSTEM_ERROR("The TFTP Read Request MF-files fails.\n");
+            trace(1, "%s BREAK0\n", TASK);
+            return false;
+        }
+        constexpr char RULE[] = "#######################################\n";
+        io::printf("%sapp #%d : name=\"%s\" (%s)\n%s", RULE, 0, name.c_str(), "own", RULE);
+        if (Load(name, isGivenUp).run()) {
+            trace(1, "%s done\n", TASK);
+            return true;
+        }
+        taskDelay(PAUSE_TICKS);
     }
-    if (!io::nameOk(name, LONGEST_NAME)) {
-        SYSTEM_ERROR("The TFTP Read Request MF-files fails.\n");
-        trace(1, "%s BREAK0\n", TASK);
-        return false;
-    }
-    constexpr char RULE[] = "#######################################\n";
-    io::printf("%sapp #%d : name=\"%s\" (%s)\n%s", RULE, 0, name.c_str(), "own", RULE);
-    const bool isLoaded = Load(name, isGivenUp).run();
-    trace(1, isLoaded ? "%s done\n" : "%s BREAK1\n", TASK);
-    return isLoaded;
+    trace(1, "%s BREAK1\n", TASK);
+    return false;
 }

@@ -48,6 +48,23 @@ TEST_F(Attach, TakesNoOthersWord)
     });
 }
 
+TEST_F(Attach, KeepsItsApplicationWhenItIsAcknowledgedTwice)
+{
+    runPanel([&] {
+        CDataBase& dataBase = *CDataBase::GetInstance();
+        const u32 mainframe = net::inet_addr(MAINFRAME);
+        CIPAddress::GetInstance()->SetMyMFAddress(mainframe);
+        const auto acknowledge = [&] {
+            CInitPhase::GetInstance()->ConnectMFAckReceived(mainframe, net::inet_addr("239.1.2.9"), 1);
+        };
+        acknowledge();
+        EXPECT_EQ(dataBase.GetCurrentAppNo(), 1);
+        dataBase.SetCurrentAppNo(0);
+        acknowledge();
+        EXPECT_EQ(dataBase.GetCurrentAppNo(), 0);
+    });
+}
+
 TEST_F(Attach, LeavesTheLanWhenSomebodyHasItsAddress)
 {
     runPanel([&] {

@@ -96,6 +96,18 @@ TEST_F(RunningPanel, StartsWhileAnotherApplicationIsLoaded)
     });
 }
 
+TEST_F(RunningPanel, AsksToBeTakenOnceHoweverLateItsFilesCome)
+{
+    start([&](peer::Mainframe& mainframe) {
+        constexpr const char* STATE = "/appli/NEWS/state.bin";
+        mainframe.files[STATE] = "not ready";
+        EXPECT_FALSE(mainframe.waitForPanel(200 * 15));
+        mainframe.files.erase(STATE);
+        EXPECT_TRUE(mainframe.waitForPanel(200 * 10)) << console;
+        EXPECT_EQ(mainframe.connects, 1);
+    });
+}
+
 // It answers no questions then. Here the files come late, and the mainframe hears none of the panel's signs of life.
 TEST_F(RunningPanel, StartsAlsoWhenTheMainframeHasForgottenIt)
 {
