@@ -55,7 +55,8 @@ CExtFeedbackBase* CExtFeedbackBase::Get(Urgency urgency)
             return nullptr;
         }
     }
-    tellAbove(3, "CExtFeedbackBase::AddRef-> nRef: %d\n", ++instance->users);
+    ++instance->users;
+    tellAbove(3, "CExtFeedbackBase::AddRef-> nRef: %d\n", instance->users);
     return instance;
 }
 
@@ -155,8 +156,10 @@ void CExtFeedbackBase::ReleaseFeedback(TCmdDestObj object, u8 kw, CExtFeedbackIf
 void CExtFeedbackBase::ReleaseAllFeedbacks(const CExtFeedbackIfc* client, Release release)
 {
     removeClients([&](Value, const Client& one) { return one.client == client; });
-    if (release == AND_SERVICE && users > 0)
-        tellAbove(3, "CExtFeedbackBase::Release-> nRef: %d\n", --users);
+    if (release != AND_SERVICE || users == 0)
+        return;
+    --users;
+    tellAbove(3, "CExtFeedbackBase::Release-> nRef: %d\n", users);
 }
 
 // --- a round -----------------------------------------------------------------------------------------------------
@@ -186,10 +189,9 @@ void CExtFeedbackBase::collect(Value value)
         entry.news.Reset(value.kw);
         entry.toRead.Reset(value.kw);
         answers = entry.object->answers(value.kw);
-        if (answers.empty()) {
+        if (answers.empty())
             return tellAbove(2, "CExtFeedbackBase::MakeFeedbacks: no feedback received (%02x, %02x, %02x).\n",
                              value.object.cd, value.object.co, value.kw);
-        }
         for (Client& client : entry.clients[value.kw])
             if (std::exchange(client.isFirst, false) || isNew)
                 receivers.push_back(client.client);

@@ -350,7 +350,8 @@ void CRseSession::stop()
     if (!isServed || stage == IDLE || stage == STOPPING)
         return;
     if (waitsForAnswer()) {
-        trace(PROGRESS, "\n\r %d %s %d session start delayed ", tickGet(), GetName(), session);  // that is its text
+        // It is the stop that waits. Engineers know it by these words.
+        trace(PROGRESS, "\n\r %d %s %d session start delayed ", tickGet(), GetName(), session);
         stopsLater = true;
         return;
     }
