@@ -171,12 +171,14 @@ Fault CMaster::checkDevice(int slot)
 
 bool CMaster::prepareInstallation(int slot)
 {
-    Slave& to = *slave(slot);
-    to.rounds = 0;
-    to.isPrepared = true;
-    if (request(slot, Y2Y_PREPARE_INSTALLATION, u32(to.wantedPartition), u16(to.version), u8(to.patch)))
+    Slave* const to = slave(slot);
+    if (to == nullptr)  // it has gone meanwhile
+        return fail(START_FAILED);
+    to->rounds = 0;
+    to->isPrepared = true;
+    if (request(slot, Y2Y_PREPARE_INSTALLATION, u32(to->wantedPartition), u16(to->version), u8(to->patch)))
         return true;
-    to.isPrepared = false;
+    to->isPrepared = false;
     return fail(START_FAILED);
 }
 
