@@ -294,12 +294,12 @@ void CMessageTarget::tell(TraceLine::Moment moment, const CVideoObjectMsg& msg) 
 {
     const Keyword* const row = this->row(msg.kw);
     const bool hasIndex = row != nullptr && row->place().count > 1 && !msg.data.empty();
+    std::array<u8, 6> data{};
+    std::ranges::copy(msg.data.first(std::min(msg.data.size(), data.size())), data.begin());
     for (const TraceLine& each : keywords.traces) {
         if (each.moment != moment || !traces(each.category, each.fromLevel))
             continue;
         const long places = placesIn(each.text);
-        std::array<u8, 6> data{};
-        std::ranges::copy(msg.data.first(std::min(msg.data.size(), data.size())), data.begin());
         if (each.kw == msg.kw && (places > 1 || moment == TraceLine::actuating))
             DebugPrint(each.text, data[0], data[1], data[2], data[3], data[4], data[5]);
         else if (each.kw == msg.kw)

@@ -264,9 +264,9 @@ struct Refusal {
 inline constexpr Refusal refusedOnConsole{Refusal::onConsole, "   SYSTEM_ERROR"};
 inline constexpr Refusal refusedAsError{Refusal::inLog, "Keyword not supported", "%s \n  ...CD=0x%x CO=0x%x KW=0x%x\n"};
 
-// What an object tells of its messages while the shell has it traced: of one keyword, or, without one, of each. The text
-// has places for the value of the one, or before it is set for the message's first byte; of each, for the keyword, for
-// instance code and keyword, or for these and the highest keyword of the class.
+// What an object tells of its messages while the shell has it traced. Of one keyword, the text has a place for the value
+// or several for the message's first bytes; `actuating` it has only these. Of each keyword, it has a place for the
+// keyword, two for instance code and keyword, or a third one for the highest keyword of the class.
 inline constexpr int eachKeyword = -1;
 struct TraceLine {
     // `actuated` and `recalled` come afterwards, the others before the step.

@@ -367,10 +367,7 @@ void CTransi::swapBuses(CVideoObjectMsg& msg, const Keyword&)
 {
     Stored<u32> panel;
     const bool isNamed = Reader(msg.data).take(panel);
-    traceSender(*this,
-                "PGM <==> PST"
-                "CTransi::KwPanelSwitchPgmPst()",
-                panel);
+    traceSender(*this, "PGM <==> PSTCTransi::KwPanelSwitchPgmPst()", panel);
     if (!msg.bfd.inMainframe && isNamed && panel == CIPAddress::GetInstance()->MyAddress())
         thePanel->swapProgramPreset(address.cd);
 }

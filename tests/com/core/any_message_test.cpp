@@ -1,5 +1,5 @@
 // For every class of the model: whatever arrives, a check finds nothing to repair afterwards. It finds functions that
-// store what they shouldn't, and rows whose fields overlap.
+// store what they shouldn't, rows whose fields overlap, and traces whose text doesn't fit their values.
 
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
@@ -43,6 +43,7 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
         CInitPhase::CreateInstance();
         createAllObjects();
 
+        constexpr u32 ALL_TRACES = 13;
         std::mt19937 chance(1);
         std::set<std::type_index> classes;
         const auto tryAll = [&](CVideoObject& object, int rounds) {
@@ -59,7 +60,9 @@ TEST_F(BoardTest, WhateverArrivesNothingMustBeRepaired)
                 msg.bfd.feedback = !msg.bfd.drive;
                 msg.data = data;
                 const int kw = msg.kw;
+                object.SetDebugLevel(round % 50 == 0 ? ALL_TRACES : 0);
                 object.ParseMessage(msg);
+                object.SetDebugLevel(0);
                 msg.data = data;
                 if (mayNeedRepair(object, msg))
                     wrongValues(object);
