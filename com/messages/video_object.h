@@ -70,7 +70,7 @@ public:
     // --- in operation ---
 
     void ParseMessage(CVideoObjectMsg& msg) override;
-    void AnnounceEnvSettings();                  // settings of the installation are new: the panel saves its own
+    virtual void AnnounceEnvSettings();          // settings of the installation are new: the panel saves its own
     void DriveState();                           // shows the whole state
     void SetFeedbacksForKeywordType(char type);  // all values with this letter go out as feedback
 

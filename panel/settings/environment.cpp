@@ -186,6 +186,13 @@ int CMpCpEnvironment::SaveEnvironmentSettings(std::FILE* file)
     return CVideoObject::SaveEnvironmentSettings(file);
 }
 
+// Whatever is announced is saved.
+void CMpCpEnvironment::AnnounceEnvSettings()
+{
+    traceFrom(1, "MpCpEnvironment::AnnounceEnvSettings()\nAnnounceEnvSettings save\n");
+    CVideoObject::AnnounceEnvSettings();
+}
+
 // --- messages that name a row, a key or a button -------------------------------------------------------------------
 
 void CMpCpEnvironment::setXBarMemo(CVideoObjectMsg& msg, const Keyword& row)

@@ -25,6 +25,7 @@ public:
     bool Init(TCmdDestObj newAddress) override;
     std::span<const Setting> settings() const override;
     int SaveEnvironmentSettings(std::FILE* file) override;
+    void AnnounceEnvSettings() override;
     void DriveEnvirAndAppli() override;
     bool OnShowState() override;
 
