@@ -208,7 +208,7 @@ bool CExtDve::OnShowState()
         io::printf(" %02d", bus);
     io::printf("\nkeyBusCoupled = %2x\n", a.keyBusCoupled);
     const auto time = [](const char* name, const TBinaryTime& t) {
-        io::printf("\n%s [hmsf] = [%2x] [%2x] [%2x] [%2x]", name, t.hours, t.minutes, t.seconds, t.fields);
+        io::printf("\n%s[hmsf] = [%2x] [%2x] [%2x] [%2x]", name, t.hours, t.minutes, t.seconds, t.fields);
     };
     for (int i = 0; const effectInfoType& effect : a.effects) {
         if (i % 4 == 0 && PressQEnterToQuit() != 0)
@@ -216,7 +216,7 @@ bool CExtDve::OnShowState()
         io::printf("\n ident[%d] =", i++);
         print(" %d '%s'", effect.identifier);
         time(" start", effect.start);
-        time("  end", effect.end);
+        time("  end ", effect.end);
         io::printf("\n remoteNo = %#x\n reverse = %#x\n", effect.assignment + 0u, effect.reverse);
     }
     io::printf("\n");

@@ -74,10 +74,14 @@ const KeywordTable& CExternKey::keywords()
         {Tkx208InpCfg,         AT(E, inputMode),            oneOf(inputModes, wraps)},
     };
     // clang-format on
-    static constexpr TraceLine traces[] = {
-        {KeyMode, 3, "CExternKey::DriveLampKeyMode - Mode=%02x\n", TraceLine::driven}};
-    static constexpr KeywordTable table(records<T, E>(), rows, Tkx208InpCfg, usual, byRecord, refusedOnConsole, traces);
+    static constexpr KeywordTable table(records<T, E>(), rows, Tkx208InpCfg, usual, byRecord, refusedOnConsole);
     return table;
+}
+
+void CExternKey::drive(const CVideoObjectMsg& msg)
+{
+    if (msg.kw == 0 || msg.kw == KeyMode)
+        traceFrom(3, "CExternKey::DriveLampKeyMode - Mode=%02x\n", record<TExternKey>().keyMode);
 }
 
 // A memory may be recalled without its crosspoints.

@@ -50,4 +50,5 @@ public:
 
 private:
     static const KeywordTable& keywords();
+    void drive(const CVideoObjectMsg& msg) override;
 };

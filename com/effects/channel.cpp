@@ -223,7 +223,7 @@ void CTECommonVidObj::refuseParts(CVideoObjectMsg& msg, const Keyword& row) cons
     const bool isTold = (row.rule.flags & toldWhole) != 0, sets = msg.hasValue() && msg.argumentClass != AC_ANSWER;
     if (number > last)
         io::printf(misfit.noPart, number);
-    else if (number == 0 && size < whole && misfit.tooShort != nullptr)
+    else if (number == 0 && size < whole && misfit.tooShort != nullptr && (isTold || (msg.hasValue() && !msg.isStep())))
         io::printf(misfit.tooShort, size, whole);
     else if ((number == 0 ? isTold : !isTold && !sets) && misfit.otherClass != nullptr)
         io::printf(misfit.otherClass, msg.argumentClass);

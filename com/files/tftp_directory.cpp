@@ -116,6 +116,7 @@ static bool writeList(const std::string& directory)
     if (!io::isDirectory(directory))
         return false;
     const std::string path = directory + LIST;
+    trace(2, "Open file '%s'\n", path.c_str());
     std::string list;
     bool isGood = true;
     for (const std::string& name : io::namesIn(directory)) {
@@ -128,7 +129,6 @@ static bool writeList(const std::string& directory)
             list += name + "\r\n";
         }
     }
-    trace(2, "Open file '%s'\n", path.c_str());
     io::Draft draft(path.c_str());
     io::Descriptor file(io::creat(draft.path(), O_WRONLY));
     if (file < 0) {

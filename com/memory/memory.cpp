@@ -116,6 +116,8 @@ static unsigned flagsOf(const CVideoObjectMsg& msg)
 // panel draws.
 void CMemo::ParseMessage(CVideoObjectMsg& msg)
 {
+    if (msg.kw > keywordTable().last)
+        return CVideoObject::ParseMessage(msg);  // which refuses it
     if (msg.argumentClass == AC_READ)
         return;
     if (traces(TRACE_STEPS))
@@ -241,16 +243,18 @@ void CMemo::setGroup(int bit, bool isIncluded)
 void CMemo::setMembers(CVideoObjectMsg& msg, const Keyword&)
 {
     constexpr u8 ALL = 0xFF, WHOLE_HALF_ME = 7;
+    if (msg.argumentClass != AC_SET_ABSOLUTE && msg.argumentClass != AC_ANSWER)
+        return msg.refuse();
     Fields data(msg.data, "ParseDefineMemoMsg", this);
     TCmdDestObj wanted;
     u8 isIncluded = 0;
-    if (msg.argumentClass != AC_SET_ABSOLUTE && msg.argumentClass != AC_ANSWER)
-        return msg.refuse();
     if (!data.take("cd", wanted.cd) || !data.take("co", wanted.co) || !data.take("action", isIncluded)) {
         SYSTEM_ERROR("memo - parse define memo msg error\n");
         CErrorBox::GetInstance()->WriteToLogFile("parser error no.: in parse define memo message...\n");
         return msg.refuse();
     }
+    TMemoState& state = record<TMemoState>();
+    asserted(state.numDefineMemoObjects <= TMemoState::MEMBERS, "m_ptMemo->numDefineMemoObjects <= MAX_VIDEO_OBJECTS");
     if (wanted.cd == CD_LOG_OUTMAP) {
         if (wanted.co == 4 || wanted.co == 5)
             setGroup(wanted.co, isIncluded != 0);
@@ -258,8 +262,6 @@ void CMemo::setMembers(CVideoObjectMsg& msg, const Keyword&)
     }
     if (wanted.cd <= CD_HALF_ME && wanted.co == ALL)
         setGroup(wanted.cd == CD_HALF_ME ? WHOLE_HALF_ME : wanted.cd, isIncluded != 0);
-    TMemoState& state = record<TMemoState>();
-    asserted(state.numDefineMemoObjects <= TMemoState::MEMBERS, "m_ptMemo->numDefineMemoObjects <= MAX_VIDEO_OBJECTS");
     const auto count = std::min<std::size_t>(state.numDefineMemoObjects, TMemoState::MEMBERS);
     for (TMemoState::Member& member : std::span(state.defineMemo).first(count)) {
         const bool isMeant = wanted.cd == ALL   ? member.object.cd != ALL

@@ -293,7 +293,8 @@ void CMessageTarget::refuseKeyword(const CVideoObjectMsg& msg) const
 void CMessageTarget::tell(TraceLine::Moment moment, const CVideoObjectMsg& msg) const
 {
     const Keyword* const row = this->row(msg.kw);
-    const bool hasIndex = row != nullptr && row->place().count > 1 && !msg.data.empty();
+    const bool hasIndex =
+        row != nullptr && row->place().count > 1 && row->special.actuate != takesAll && !msg.data.empty();
     std::array<u8, 6> data{};
     std::ranges::copy(msg.data.first(std::min(msg.data.size(), data.size())), data.begin());
     for (const TraceLine& each : keywords.traces) {

@@ -67,9 +67,9 @@ const KeywordTable& CVideoInput::keywords()
                                         rgbRows(RgbCorrBlueReset, 2, rgb), back);
     // clang-format off
     static constexpr TraceLine traces[] = {
-        {RgbCorrRedBlack, 1, "KwRgbCorrRedBlack\n"}, {RgbCorrRedWhite, 1, "KwRgbCorrRedWhite\n"}, {RgbCorrRedGain, 1, "KwRgbCorrRedGain\n"}, {RgbCorrRedGamma, 1, "KwRgbCorrRedGamma\n"}, {RgbCorrRedLift, 1, "KwRgbCorrRedLift\n"},
-        {RgbCorrGreenBlack, 1, "KwRgbCorrGreenBlack\n"}, {RgbCorrGreenWhite, 1, "KwRgbCorrGreenWhite\n"}, {RgbCorrGreenGain, 1, "KwRgbCorrGreenGain\n"}, {RgbCorrGreenGamma, 1, "KwRgbCorrGreenGamma\n"}, {RgbCorrGreenLift, 1, "KwRgbCorrGreenLift\n"},
-        {RgbCorrBlueBlack, 1, "KwRgbCorrBlueBlack\n"}, {RgbCorrBlueWhite, 1, "KwRgbCorrBlueWhite\n"}, {RgbCorrBlueGain, 1, "KwRgbCorrBlueGain\n"}, {RgbCorrBlueGamma, 1, "KwRgbCorrBlueGamma\n"}, {RgbCorrBlueLift, 1, "KwRgbCorrBlueLift\n"},
+        {RgbCorrRedBlack, 1, "KwRgbCorrRedBlack\n"}, {RgbCorrRedWhite, 1, "KwRgbCorrRedWhite\n"}, {RgbCorrRedGain, 1, "KwRgbCorrRedGain\n"}, {RgbCorrRedLift, 1, "KwRgbCorrRedLift\n"},
+        {RgbCorrGreenBlack, 1, "KwRgbCorrGreenBlack\n"}, {RgbCorrGreenWhite, 1, "KwRgbCorrGreenWhite\n"}, {RgbCorrGreenGain, 1, "KwRgbCorrGreenGain\n"}, {RgbCorrGreenLift, 1, "KwRgbCorrGreenLift\n"},
+        {RgbCorrBlueBlack, 1, "KwRgbCorrBlueBlack\n"}, {RgbCorrBlueWhite, 1, "KwRgbCorrBlueWhite\n"}, {RgbCorrBlueGain, 1, "KwRgbCorrBlueGain\n"}, {RgbCorrBlueLift, 1, "KwRgbCorrBlueLift\n"},
         {RgbCorrSyncMask, 1, "KwRgbCorrSyncMask\n"},
         {RgbCorrSyncMask, 3, "KwRgbCorrSyncMask colorSyncMask=%02x\n", TraceLine::actuated},
     };

@@ -7,9 +7,11 @@
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
 #include "com/logs/error_log.h"
+#include "com/memory/memory.h"
 #include "com/messages/command.h"
 #include "com/remote/aux_panel.h"
 #include "com/remote/feedback_service.h"
+#include "com/remote/sources.h"
 
 #include <algorithm>
 
@@ -99,18 +101,18 @@ void CAuxCp::select(int key)
     if (key >= A::INPUTS)
         return;
     const u8 input = record<A>().inputs[key], number = static_cast<u8>(key);
-    if (delegation.function == TO_MEMORY)
-        traceFrom(1, "\n\rAUXCP: Send NCS to %2X%2X kw %2X param %d %d", delegation.cd, delegation.co, delegation.kw, 0,
-                  number);
-    else
-        traceFrom(1, "\n\rAUXCP: Send NCS to %2X%2X kw %2X input %d", delegation.cd, delegation.co, delegation.kw,
-                  input);
+    const auto traceInput = [&](u8 kw, int value) {
+        traceFrom(1, "\n\rAUXCP: Send NCS to %2X%2X kw %2X input %d", delegation.cd, delegation.co, kw, value);
+    };
     CCommandSender sender;
     if (delegation.function == TO_BUS && input != A::NO_INPUT) {
+        traceInput(delegation.kw, input);
         sender.Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, delegation.object(), delegation.kw, input);
     } else if (delegation.function == TO_EXTERNAL_BUS) {
+        traceInput(1, number + 1);
         sender.Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, delegation.object(), 1, static_cast<u8>(number + 1));
     } else if (delegation.function == TO_MEMORY) {
+        traceFrom(1, "\n\rAUXCP: Send NCS to %2X%2X kw %2X param %d %d", delegation.cd, delegation.co, 1, 0, number);
         sender.Send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, delegation.object(), 1, u8{0}, number);
     }
 }
@@ -271,15 +273,13 @@ void CAuxCp::SendMessage(TCmdDestObj object, u8 kw, std::span<const u8> data)
     if (data.empty())
         return;
     const ModelLock model;
-    bool isNeeded = false;
     for (std::size_t i = 0; i < current.size(); ++i) {
         const TAuxPanelDelegation& delegation = record<A>().delegations[i];
-        if (delegation.object() != object || delegation.kw != kw)
-            continue;
-        current[i] = delegation.function == TO_MEMORY ? data.back() : data.front();
-        isNeeded = true;
+        if (delegation.object() == object && delegation.kw == kw)
+            current[i] = delegation.function == TO_MEMORY ? data.back() : data.front();
     }
-    if (!isNeeded)
+    const auto isThisBus = [&](BusOfMe bus) { return bus.co == object.co && bus.kw == kw; };
+    if (object.cd <= CD_HALF_ME && object.co != CMemo::INSTANCE && std::ranges::none_of(BUSES_OF_ME, isThisBus))
         traceFrom(1, "CAuxCp::SendMessage: cannot update (%02x, %02x, %02x)\n", object.cd, object.co, kw);
     UpdateLamps();
 }

@@ -88,6 +88,7 @@ void CExtFeedbackBase::run()
             collect(value);
         if (users == 0 && watched.empty()) {
             tellAbove(4, "CExtFeedbackBase::DeleteTask\n");
+            tellAbove(3, "CExtFeedbackBase::DeleteTask: taskDelete()\n");
             instances[urgency] = nullptr;
             delete this;
             return;

@@ -218,10 +218,10 @@ bool CHAPconv::PollReceiveQueue()
     }
     Reader reader(std::span<const u8>(entry).first(static_cast<std::size_t>(length)));
     for (HapHeader header; reader.take(header);) {
-        const bool isSound = header.length == sizeof header && header.size <= MOST_DATA;
-        if (!isSound || header.size > reader.rest().size()) {
-            traceFrom(1, isSound ? "\n CHAPconv :: ReceiveMessage msg crossed the total length"
-                                 : "\n CHAPconv :: ReceiveMessage msg parsing error (header size check)");
+        const bool isHeader = header.length == sizeof header;
+        if (!isHeader || header.size > MOST_DATA || header.size > reader.rest().size()) {
+            traceFrom(1, isHeader ? "\n CHAPconv :: ReceiveMessage msg crossed the total length"
+                                  : "\n CHAPconv :: ReceiveMessage msg parsing error (header size check)");
             break;
         }
         handle(header, reader.takeBytes(header.size));

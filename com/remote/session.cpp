@@ -157,13 +157,14 @@ void CRseSession::setProtocol(CVideoObjectMsg& msg, const Keyword& row)
     data.take<u8>();
     const std::string_view name = data.takeText();
     const auto field = bytes(row.special.at);
+    if (isOfPanel())
+        traceProtocol("\n\r%s: set protocol %s", protocol.device, std::string(name).c_str());
     if (!isOfPanel()) {
         storeText(field, name);
     } else if (endsSession(name)) {
         storeText(field, name);
         StopSession();
     } else if (VerifyProtocolName(name)) {
-        traceProtocol("\n\r%s: set protocol %s", protocol.device, std::string(name).c_str());
         const std::string before(textIn(field));
         storeText(field, name);
         if (!StartSession(msg))
@@ -200,9 +201,8 @@ void CRseSession::answerProtocol(CVideoObjectMsg& msg, const Keyword& row)
     writer.put(PROTOCOL_NAME);
     writer.put(u8{1});
     writer.putText(textIn(bytes(row.special.at)));
-    if (address.cd == CD_SATELLITE_PANEL)
-        traceProtocol("\ntype param to SP: ");
-    for (const u8 byte : address.cd == CD_SATELLITE_PANEL ? writer.written() : std::span<const u8>())
+    traceProtocol("\ntype param to SP: ");
+    for (const u8 byte : writer.written())
         traceProtocol("%2X ", byte);
     answer(msg, writer.written());
 }

@@ -107,7 +107,7 @@ std::string GetEnvironmentProfile(std::string_view section, std::string_view key
             value = &line->second;
     const std::string result = value != nullptr ? *value : "";
     const bool isSecret = key.find("Community") != key.npos;
-    if (profileDebug >= 4)
+    if (profileDebug >= 4 && !profile->empty())
         io::printf("%s searched [%.*s] %.*s. Found at %p value=%s\n", function, static_cast<int>(section.size()),
                    section.data(), static_cast<int>(key.size()), key.data(), static_cast<const void*>(value),
                    isSecret ? "" : result.c_str());
@@ -118,6 +118,8 @@ std::string GetEnvironmentProfile(std::string_view section, std::string_view key
 
 int CopyEnvironmentToFlash(const char* source)
 {
+    if (profileDebug > 0)
+        io::printf("CopyEnvironmentToFlash (%s)\n", source);
     constexpr const char *PRESENT = "/flash/envir_cp.ini", *NEWER = "/flash/envir_cp.new",
                          *OLDER = "/flash/envir_cp.old";
     const auto log = [](const char* what, const char* from, const char* to) {

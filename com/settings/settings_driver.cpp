@@ -84,8 +84,9 @@ TextSection CAppSettingsDriver::section(std::string_view objectName)
 // An object of another application keeps what it has.
 void CAppSettingsDriver::drive()
 {
-    for (const Loaded& one : loaded) {
+    for (std::size_t closed = 0; closed < loaded.size(); ++closed)
         traceClose();
+    for (const Loaded& one : loaded) {
         traceFile(1, "CAppSettingsDriver :: Drive()\n   callNr = %i\n", 1);
         const unsigned now = CDataBase::GetInstance()->GetApplication(one.object->GetCmdDestObj());
         one.object->traceFrom(TRACED_FROM, "%s: DriveMySettings: appNr: %d, currAppNr: %d\n", one.object->GetName(),

@@ -185,7 +185,7 @@ void CControlAreaGroup::touch(Kind control, int number, int value, const TDelega
 {
     const Rows all = rowsOf(control);
     const bool isKey = control == Kind::key;
-    if (isKey && satellite != nullptr)
+    if (isKey && satellite != nullptr && IsGroupEnabled())
         traceFrom(1, "EvaluateButton(remote) : button=0x%-4.4x cd=0x%-2.2x co=0x%-2.2x kw=0x%-2.2x lv=0x%-2.2x\n",
                   address(number), satellite->cd, satellite->co, satellite->keyword, satellite->level);
     if (isKey && value == 0) {

@@ -164,7 +164,8 @@ static void traceLayered(u8 me, bool isOn)
         for (const auto& [kind, name] : SECTIONS)
             if (const CPanelSection* const section =
                     panelRouter().GetGroupFromLogAddr(electronics::addressOf(kind, 0, row));
-                section != nullptr && panelState().meOf(section->GetGroupID()) == me)
+                section != nullptr && panelState().IsGroupEnabled(section->GetGroupID()) &&
+                (kind == electronics::KEYER || panelState().meOf(section->GetGroupID()) == me))
                 section->traceFrom(1, "%s::EvLayered() : me=%d, on=%d\n", name, me, isOn);
 }
 

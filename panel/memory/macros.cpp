@@ -327,14 +327,15 @@ bool CMaKEMemo::playCommand(std::span<const u8> command)
         return goOnAfter(1);
     }
 
-    traceFrom(10, "MaKEMemo : Play panel cmd\n");
     if (isDelegation)
         CAutoDelegation::AutoDelegationBySection(
             DelegatedSection{msg.data[0]}, TDelegation{msg.data[1], msg.data[2], msg.data[3]}.withOption(msg.data[4]));
     else if (msg.destination.cd == UNKNOWN_TO_PANEL)
         CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(command, DATAGRAM, TO_SIDE_PANEL);
-    else
+    else {
+        traceFrom(10, "MaKEMemo : Play panel cmd\n");
         SendCommandToPanel(msg);
+    }
     ownBytes += command.size();
     return ownBytes < DATAGRAM || goOnAfter(1);
 }

@@ -424,13 +424,20 @@ static const CPanelSection* sectionOf(const SatElement& element)
 
 void CSatPanel::RefreshState()
 {
-    satellite.forEachShown(SAT_BUTTONS, [](u8, u8, SatElement& button) {
-        if (const CPanelSection* const section = sectionOf(button))
-            button.isLit = section->GetLamp(button.address & 0xFF, button.object) != Dark;
+    satellite.forEachShown(SAT_BUTTONS, [this](u8, u8 number, SatElement& button) {
+        const CPanelSection* const section = sectionOf(button);
+        if (section == nullptr)
+            return;
+        traceFrom(2, "\n set Lamp %x \n", button.address);
+        button.isLit = section->GetLamp(button.address & 0xFF, button.object) != Dark;
+        traceFrom(1, "CSatPanel::SetLamp() : physButton=%d logButton=0x%-4.4x\n", number, button.address);
     });
-    satellite.forEachShown(SAT_DISPLAYS, [](u8, u8, SatElement& display) {
-        if (const CPanelSection* const section = sectionOf(display))
-            display.text = section->ReadDisplay(display.address & 0xFF, display.object);
+    satellite.forEachShown(SAT_DISPLAYS, [this](u8, u8, SatElement& display) {
+        const CPanelSection* const section = sectionOf(display);
+        if (section == nullptr)
+            return;
+        traceFrom(2, "\n write Display %x \n", display.address);
+        display.text = section->ReadDisplay(display.address & 0xFF, display.object);
     });
     showAllDisplays();
 }
@@ -440,16 +447,12 @@ void CSatPanel::mirror()
 {
     const bool isNewPage = std::exchange(hasNewPage, false);
     bool areLampsNew = isNewPage;
-    satellite.forEachShown(SAT_BUTTONS, [&](u8, u8 number, SatElement& button) {
+    satellite.forEachShown(SAT_BUTTONS, [&](u8, u8, SatElement& button) {
         const CPanelSection* const section = sectionOf(button);
         if (section == nullptr || (CSatProtIfc::IsDelegation(button) && CSatProtIfc::onlyChangesPages(button)))
             return;
         const bool isLit = section->GetLamp(button.address & 0xFF, button.object) != Dark;
-        if (std::exchange(button.isLit, isLit) == isLit)
-            return;
-        areLampsNew = true;
-        traceFrom(2, "\n set Lamp %x \n", button.address);
-        traceFrom(1, "CSatPanel::SetLamp() : physButton=%d logButton=0x%-4.4x\n", number, button.address);
+        areLampsNew |= std::exchange(button.isLit, isLit) != isLit;
     });
     satellite.forEachShown(SAT_DISPLAYS, [&](u8 group, u8 number, const SatElement& display) {
         const CPanelSection* const section = sectionOf(display);
@@ -462,10 +465,8 @@ void CSatPanel::mirror()
                 "############WriteDisplay klm group %x num %x char %s del(0x%-2.2x,0x%-2.2x,0x%2.2x,0x%-2.2x)log %x\n",
                 group, number, std::string(display.text.data(), display.text.size()).c_str(), display.object.cd,
                 display.object.co, display.object.keyword, display.object.level, display.address);
-        if (text == display.text)
-            return;
-        traceFrom(2, "\n write Display %x \n", display.address);
-        WriteDisplay(group, number, {text.data(), text.size()});
+        if (text != display.text)
+            WriteDisplay(group, number, {text.data(), text.size()});
     });
     if (areLampsNew)
         SendButtonBitmap();
@@ -555,8 +556,6 @@ static void showPageKeys(CSatProtIfc& map)
                                key->object.co, key->object.keyword, key->object.level, key->subGroup[0],
                                key->toGroup[0], key->toggle);
             }
-    for (const int which : {0, 1})
-        io::printf("Button%d %d\n", which + 1, map.learnKey(which).number);
 }
 
 void CSatPanel::showMap(int)
@@ -565,10 +564,14 @@ void CSatPanel::showMap(int)
     if (panel == nullptr)
         return;
     CSatProtIfc& map = panel->satellite;
-    for (const SatKind kind : {SAT_BUTTONS, SAT_DISPLAYS, SAT_DIGIPOTS, SAT_FADERS})
+    for (const SatKind kind : {SAT_BUTTONS, SAT_DISPLAYS, SAT_DIGIPOTS, SAT_FADERS}) {
         for (int page = 0; page < map.groups() + map.extensions(); ++page)
             showElements(map, kind, page);
-    showPageKeys(map);
+        if (kind == SAT_BUTTONS)
+            showPageKeys(map);
+    }
+    for (const int which : {0, 1})
+        io::printf("Button%d %d\n", which + 1, map.learnKey(which).number);
 }
 
 bool CSatPanel::OnShowState()

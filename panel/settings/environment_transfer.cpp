@@ -48,6 +48,7 @@ bool take(const CVideoObjectMsg& msg, Request& request)
     constexpr std::size_t LONGEST = 46;
     Reader data(msg.data);
     request.host = data.take<u32>();
+    request.environment->traceFrom(3, "IPAddr = 0x%08x\n", static_cast<unsigned>(ntohl(request.host)));
     const std::string_view text = data.takeText();
     std::array<u8, LONGEST + 1> path{};
     if (text.empty() || text.size() > LONGEST) {
@@ -56,8 +57,7 @@ bool take(const CVideoObjectMsg& msg, Request& request)
     }
     storeText(path, text);
     request.remote = std::string(textIn(path)) + '\\' + FILE_NAME;
-    request.environment->traceFrom(3, "IPAddr = 0x%08x\nremoteName = %s\n", static_cast<unsigned>(ntohl(request.host)),
-                                   request.remote.c_str());
+    request.environment->traceFrom(3, "remoteName = %s\n", request.remote.c_str());
     request.asker = msg.sender != 0 ? msg.sender : CIPAddress::GetInstance()->MyAddress();
     request.command.assign(msg.whole.begin(), msg.whole.end());
     return true;

@@ -297,7 +297,8 @@ void CAssign::assign(CVideoObjectMsg& msg, const Keyword&)
     Reader data(msg.data);
     const u8 bus = data.take<u8>(), number = data.take<u8>();
     const int key = placeOf(number);
-    traceFrom(1, "msg.pData [1] = %x    buttonNumber = %x\n", number, static_cast<unsigned>(key));
+    if (key >= 0)
+        traceFrom(1, "msg.pData [1] = %x    buttonNumber = %x\n", number, static_cast<unsigned>(key));
     const bool isSet = msg.argumentClass == AC_SET_ABSOLUTE || msg.argumentClass == AC_ANSWER;
     if (key < 0 || !isSet || data.rest().empty())
         return msg.refuse();

@@ -40,7 +40,7 @@ void CDiagnosisGroup::draw()
 
 bool CDiagnosisGroup::OnShowState()
 {
-    io::printf("CDiagnosisGroup\nconnection %d  diagnosis %d\n", GetLamp(CONNECTION, {}), GetLamp(DIAGNOSIS, {}));
+    io::printf("CDiagnosisGroup\n%sOnShowState() not implemented yet !\n%s", STARS, STARS);
     return true;
 }
 

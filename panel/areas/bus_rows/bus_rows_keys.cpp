@@ -112,7 +112,8 @@ void CXBarGroup::beginKeyMemory(const Touch& touch, TCmdDestObj keyer, u8 source
     constexpr unsigned SECONDS = 2;
     const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS);
     const bool isKeptAnyway = settings != nullptr && settings->appSet().keyMemoryAutoSave != 0;
-    traceFrom(1, tracesOf(*this).asks, static_cast<const void*>(settings), CAppSettings::ADDRESS.co, isKeptAnyway);
+    traceFrom(1, tracesOf(*this).asks, settings != nullptr ? static_cast<const void*>(&settings->appSet()) : nullptr,
+              CAppSettings::ADDRESS.co, isKeptAnyway);
     if (isKeptAnyway)
         return;
     CTickScheduler::GetInstance()->ScheduleAfter(

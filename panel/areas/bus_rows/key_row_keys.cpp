@@ -36,29 +36,43 @@ static bool returnsToMacros(CXBarPPGroup& section, const Touch& touch)
     return true;
 }
 
-static void traceKey(const CXBarPPGroup& section, const Touch& touch)
+static void tracePress(const CXBarPPGroup& section, const Touch& touch)
 {
+    if (CXBarPPGroup::keyers.has(touch.delegation))
+        return;
+    if (touch.index >= CXBarGroup::KEYS)
+        section.traceFrom(1, "CXBarPPGrp : AUX inp=ME%d\n", touch.index - CXBarGroup::KEYS + 1);
+    else
+        section.traceFrom(1, "CXBarPPGrp : AUX inp=%d\n", touch.index);
+}
+
+static void traceSource(const CXBarPPGroup& section, const Touch& touch)
+{
+    constexpr int LAST_BUS = 88;
+    if (touch.index >= CXBarGroup::KEYS)
+        return;
     const CXBarGroup::Bus bus = section.busOf(KEY_ROW_1, touch.delegation);
     const int input = bus.GetInput(touch);
     if (CXBarPPGroup::keyers.has(touch.delegation)) {
-        section.traceFrom(1, "CXBarPPGroup::CmdFunc_KeyIn() : del=%d\n", touch.delegation);
+        section.traceFrom(1, "CXBarPPGroup::CmdFunc_KeyIn() : del=%d\n", touch.delegation - CXBarPPGroup::KEYERS);
         if (bus.isSecondSource())
             section.traceFrom(1, "SendMeCrsPnt co=0x%-2.2x inp=%d\n", bus.object.co, input);
-    } else if (touch.index >= CXBarGroup::KEYS) {
-        section.traceFrom(1, "CXBarPPGrp : AUX inp=ME%d\n", touch.index - CXBarGroup::KEYS + 1);
-    } else {
-        section.traceFrom(1, "CXBarPPGrp : AUX inp=%d\nbus=0x%-4.4x inp=0x%-2.2x\n", touch.index,
-                          static_cast<unsigned>(bus.assignment), static_cast<unsigned>(input));
+    } else if (section.GetMaKEMemoAuxDelegation() <= LAST_BUS) {
+        section.traceFrom(1, "bus=0x%-4.4x inp=0x%-2.2x\n", static_cast<unsigned>(bus.assignment),
+                          static_cast<unsigned>(input));
     }
 }
 
 static Press takeKey(CXBarPPGroup& section, const Touch& touch)
 {
+    const bool isTraced = touch.value != 0 && section.traces(CObject::TRACE_STEPS);
+    if (isTraced)
+        tracePress(section, touch);
     if (returnsToMacros(section, touch) || section.latchesShift(touch))
         return isTaken;
     const Press press = takeSourceKey(section, touch);
-    if (press == goesOn && touch.value != 0 && section.traces(CObject::TRACE_STEPS))
-        traceKey(section, touch);
+    if (press == goesOn && isTraced)
+        traceSource(section, touch);
     return press;
 }
 

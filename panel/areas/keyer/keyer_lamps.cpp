@@ -162,10 +162,13 @@ Rows CKeyGroup::lamps() const
 // Both arrows of the matte section and a turn switch the row's digipots off, until a keyer is chosen.
 static Press switchOff(const Section& section, const Touch& touch)
 {
-    if (touch.number == 0)
-        section.traceFrom(1, "CKeyGroup::Opacity del=%d digidel=%d value=%d\n", touch.delegation,
-                          section.digipotMode(touch), touch.value);
     u8& isOn = panelState().now.digipotGroupEnabled[section.row];
+    if (touch.number == 0 && isOn != 0 && section.traces(Section::TRACE_STEPS)) {
+        constexpr int NO_MODE = 0xFFFF;  // engineers know one mode of selectivity
+        const Section::DigipotMode mode = section.digipotMode(touch);
+        section.traceFrom(1, "CKeyGroup::Opacity del=%d digidel=%d value=%d\n", touch.delegation,
+                          mode == Section::NOTHING ? NO_MODE : mode - (mode >= Section::CHROMA_ALONE), touch.value);
+    }
     if (isOn != 0 && MagicButtonsPressed(MAGIC_ARROWS))
         isOn = 0;
     else if (isOn != 0)
@@ -233,7 +236,7 @@ static Command CmdFunc_Clip(const Section& section, const Place& place)
 static Press turnClip(const Section& section, const Touch& touch)
 {
     const Press press = switchOff(section, touch);
-    if (press == goesOn && section.traces(Section::TRACE_STEPS)) {
+    if (press == goesOn && section.traces(Section::TRACE_STEPS) && section.digipotMode(touch) != Section::NOTHING) {
         const Command clip = CmdFunc_Clip(section, touch);
         const TCmdDestObj object = clip.destination == TCmdDestObj{} ? touch.object.address() : clip.destination;
         section.traceFrom(1, "Clip : cd=%-2.2x co=%-2.2x kw=%-2.2x\n", object.cd, object.co, clip.kw);

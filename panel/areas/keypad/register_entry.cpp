@@ -303,6 +303,7 @@ void RegisterEntry::recall()
 void RegisterEntry::operate(u8 mode) { send(TO_MAINFRAME_AND_MACRO, AC_EVENT, CMemo::Operation, mode); }
 void RegisterEntry::goOn()
 {
+    trace("DbContinue");
     send(TO_MAINFRAME_AND_MACRO, AC_SET_ABSOLUTE, CMemo::Pause, u8{0}, u8{0});
     foreseen().waitStatus = 0;
 }

@@ -67,9 +67,9 @@ bool CWipeGroup::SetDelegation(const TDelegation& to)
     const int number = numberOf(to.address());
     if (number < 0)
         traceFrom(1, "Wrong wipe del : cd=0x%-2.2x co=0x%-2.2x\n", to.cd, to.co);
+    traceFrom(1, "CWipeGroup::SetDelegation() : del=%d\n", number);
     if (number < 0 || !IsGroupEnabled())
         return false;
-    traceFrom(1, "CWipeGroup::SetDelegation() : del=%d\n", number);
     panelState().chosen.wipeDelegation = static_cast<u8>(number);
     followPattern(to.address());
     return true;
