@@ -96,9 +96,13 @@ bool CMaster::GetDeviceName(int slot, char* name)
     });
 }
 
+// An installation begins before its device knows of it: first the master asks whether a copy would get in.
 bool CMaster::GetCommonStatus(int slot, u16* status)
 {
-    return read(slot, [&](const Slave& of) { *status = of.about.commonStatus; });
+    return read(slot, [&](const Slave& of) {
+        const bool hasBegun = of.isCopying || of.isPrepared;
+        *status = static_cast<u16>(of.about.commonStatus | (hasBegun ? SLAVE_INSTALLS : 0));
+    });
 }
 
 bool CMaster::GetCurrentPartition(int slot, u8* partition)

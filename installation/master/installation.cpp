@@ -100,7 +100,10 @@ bool CMaster::StartInstallation(int slot, u16 version, u8 partition)
         return fail(*fault);
     if (!installViaFtp)
         return prepareInstallation(slot);
-    return startTask(slot, [](CMaster* me, int number) { me->checkTask(number); }) || fail(START_FAILED);
+    if (!startTask(slot, [](CMaster* me, int number) { me->checkTask(number); }))
+        return fail(START_FAILED);
+    tellStatus(slot);
+    return true;
 }
 
 // The newest release is the one that is meant by 0.
@@ -138,12 +141,13 @@ void CMaster::checkTask(int slot)
 {
     Slave& to = *slave(slot);
     const Fault fault = checkDevice(slot);
-    if (fault && !to.isCopyStopped)
-        fail(*fault);
-    const bool isWanted = !fault && !to.isCopyStopped;
+    const bool isWanted = !to.isCopyStopped;
     endTask(to);
-    if (isWanted)
+    if (isWanted && fault)
+        fail(*fault);
+    else if (isWanted)
         prepareInstallation(slot);
+    tellStatus(slot);
 }
 
 // Would the device let the copy in, and does it have the room?

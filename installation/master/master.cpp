@@ -466,6 +466,12 @@ void CMaster::notifySlot(int slot)
     notify(1u << slot);
 }
 
+void CMaster::tellStatus(int slot)
+{
+    slaves[static_cast<std::size_t>(slot)].events |= SLAVE_COMMON_STATUS;
+    notifySlot(slot);
+}
+
 void CMaster::setProgress(int slot, int progress, const std::string& text, u32 moreEvents)
 {
     constexpr std::size_t LONGEST = 63;

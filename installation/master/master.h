@@ -164,6 +164,7 @@ private:
     void storageCheckTask();
     void notify(u32 events) const;
     void notifySlot(int slot);
+    void tellStatus(int slot);
     void setProgress(int slot, int progress, const std::string& text = {}, u32 moreEvents = 0);
     bool fail(const LastError& newError);  // tells the operator, and answers false
 

@@ -302,6 +302,17 @@ TEST_F(InstallationTest, TheOperatorWaitsForNoServer)
         const s64 before = ticksUp();
         EXPECT_TRUE(menu.master.StartInstallation(0, 0, 2) && menu.master.StartInstallation(1, 0, 2));
         EXPECT_EQ(ticksSince(before), 0);
+        // Meanwhile he may go to another page: the device that hasn't answered can still be aborted when he comes back.
+        const auto installs = [&] {
+            u16 status = 0;
+            return menu.master.GetCommonStatus(0, &status) && (status & 2) != 0;
+        };
+        EXPECT_TRUE(installs() && menu.isTold(0, SLAVE_COMMON_STATUS));
+        EXPECT_TRUE(menu.master.AbortInstallation(0));
+        EXPECT_TRUE(menu.isTold(0, SLAVE_COMMON_STATUS) && !installs());
+        EXPECT_EQ(menu.masterError(), "");
+        EXPECT_TRUE(menu.master.StartInstallation(0, 0, 2) && installs());
+        EXPECT_TRUE(comes([&] { return !installs(); }));
         EXPECT_TRUE(menu.isTold(1, SLAVE_INSTALLATION_FINISHED));
         EXPECT_EQ(menu.masterError(),
                   "installation error\n-> FTP Connection (slave00, 127.0.0.3) failed\nNothing was changed there.");
