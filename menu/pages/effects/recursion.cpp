@@ -88,23 +88,23 @@ const Page CYMenuEditTEFXOutrec{
         }},
         {frame({240, 120, 165, 100}, "Appearance").on(appearance | motionDecay), {
             {group({90, 5}, 0).on(freeze | freezeTimed | montage | montageTimed), {
-                line({5, 8, 80}, "Decay", channel(ORDecayStarDecayBlur, 1)),
-                line({5, 26, 80}, "Star Decay", channel(ORDecayStarDecayBlur, 2)),
+                line({5, 8, 80}, "Decay", channel(ORDecayStarDecayBlur, 1)).small(),
+                line({5, 26, 80}, "Star Decay", channel(ORDecayStarDecayBlur, 2)).small(),
                 line({5, 44, 80}, "Blur", channel(ORDecayStarDecayBlur, 3)),
             }},
             {group({90, 5}, 1).on(motionDecay), {
-                line({5, 8, 80}, "Decay", channel(ORDecayStarDecayBlur, 1)),
+                line({5, 8, 80}, "Decay", channel(ORDecayStarDecayBlur, 1)).small(),
             }},
             {group({90, 5}, 2).on(trails | trailsTimed), {
-                line({5, 8, 80}, "Decay", channel(ORDecayStarDecayBlur, 1)),
-                line({5, 26, 80}, "Star Decay", channel(ORDecayStarDecayBlur, 2)),
+                line({5, 8, 80}, "Decay", channel(ORDecayStarDecayBlur, 1)).small(),
+                line({5, 26, 80}, "Star Decay", channel(ORDecayStarDecayBlur, 2)).small(),
                 line({5, 44, 80}, "Blur", channel(ORDecayStarDecayBlur, 3)),
             }},
         }},
         {frame({240, 230, 165, 80}, "Strobe Timing").on(timed), {
             {group({90, 5}, 3), {
                 line({5, 8, 80}, "Period", channel(ORStrobePeriodDutyCycle, 1)),
-                line({5, 26, 80}, "On Time", channel(ORStrobePeriodDutyCycle, 2)),
+                line({5, 26, 80}, "On Time", channel(ORStrobePeriodDutyCycle, 2)).small(),
             }},
         }},
         {frame({240, 320, 165, 80}, "Trail Wind").on(trails | trailsTimed | motionDecay), {
@@ -117,12 +117,16 @@ const Page CYMenuEditTEFXOutrec{
             popup({10, 4}, "Select Matte Control", channel(ORMatteMode)),
         }},
         {frame({240, 120, 165, 100}, "Fill Color").on(matteFill), {
-            {group({90, 5}, 5), COLOUR<ORMatteHueSatBrightSpeed, 80>},
+            {group({90, 5}, 5), {
+                line({5, 8, 80}, "Hue", channel(ORMatteHueSatBrightSpeed, 1)).small(),
+                line({5, 26, 80}, "Sat", channel(ORMatteHueSatBrightSpeed, 2)).small(),
+                line({5, 44, 80}, "Bright", channel(ORMatteHueSatBrightSpeed, 3)),
+            }},
         }},
         {frame({240, 120, 165, 100}, "Rainbow Color").on(rainbowFill), {
             {group({90, 5}, 6), {
-                line({5, 8, 80}, "Hue Speed", channel(ORMatteHueSatBrightSpeed, 4)),
-                line({5, 26, 80}, "Sat", channel(ORMatteHueSatBrightSpeed, 2)),
+                line({5, 8, 80}, "Hue Speed", channel(ORMatteHueSatBrightSpeed, 4)).small(),
+                line({5, 26, 80}, "Sat", channel(ORMatteHueSatBrightSpeed, 2)).small(),
                 line({5, 44, 80}, "Bright", channel(ORMatteHueSatBrightSpeed, 3)),
             }},
         }},

@@ -119,7 +119,7 @@ const Page CYMenuEditTEFXDefocus{
             {group({90, 5}, 0), {
                 line({5, 8, 80}, "Defocus", channel(DefocusVideoAmountAspectNAMRatio, 1)),
                 line({5, 26, 80}, "Aspect", channel(DefocusVideoAmountAspectNAMRatio, 2)),
-                line({5, 44, 80}, "NAM Ratio", channel(DefocusVideoAmountAspectNAMRatio, 3)).on(withMatte),
+                line({5, 44, 80}, "NAM Ratio", channel(DefocusVideoAmountAspectNAMRatio, 3)).on(withMatte).small(),
                 line({5, 44, 80}, "NAM Ratio", {}).turnedBy(-1).on(plain),
             }},
         }},
