@@ -20,6 +20,12 @@ public:
         CAppSettings::ClearAppSettings(loaded, CAppSettings::CONTENT);
     }
 
+    ~CApplicationFileDriver() override
+    {
+        if (settings != nullptr && !isTaken)
+            traceClose(0);
+    }
+
     int Open(int mode, const char* name) override
     {
         traceFile(1,
@@ -44,17 +50,24 @@ public:
     }
     int Take(int objectCount) override
     {
-        traceFile(1, "CApplicationFileDriver :: Close\n   fileOk = %i\n   objNr  = %i\n\n", 1, objectCount);
+        isTaken = true;
+        traceClose(objectCount);
         return CSettingsFileDriver::Take(objectCount);
     }
 
 private:
+    void traceClose(int objectCount) const
+    {
+        traceFile(1, "CApplicationFileDriver :: Close\n   fileOk = %i\n   objNr  = %i\n\n", isTaken ? 1 : 0,
+                  objectCount);
+    }
     std::string ownText() override { return applicationText(settings->appSet(), application); }
     TextSection ownSection(std::string_view name) override { return applicationSection(name, loaded); }
     void driveOwn() override { settings->DriveSettingsLoad(loaded); }
 
     const u8 application;
     CAppSettings* settings = nullptr;
+    bool isTaken = false;
     TAppSet loaded{};
 };
 

@@ -1,5 +1,6 @@
 #include "com/files/object_file.h"
 
+#include "com/files/application_archives.h"
 #include "com/files/file_header.h"
 #include "com/logs/error_log.h"
 #include "com/network/addresses.h"
@@ -168,7 +169,9 @@ bool Open::open(std::string_view name, int flags)
         driver = std::make_unique<CDefaultFiledriver>(file);
     if (!asserted(driver != nullptr, "FALSE"))
         return false;
-    objectFiles().traceFrom(1, "\tOpen:%s filedriver installed %p\n", file.type.c_str(),
+    const bool isInStore = file.path.starts_with(STORE_ARCHIVES);
+    const std::string kind = isInStore ? "CArchiveCPStoreFileDriver( " + file.type + " )" : file.type;
+    objectFiles().traceFrom(1, "\tOpen:%s filedriver installed %p\n", kind.c_str(),
                             static_cast<const void*>(driver.get()));
     if (driver->Open(mode, device->lastName.c_str()) != OK) {
         const bool isLate = driver->OpenFailedIsOk();

@@ -29,12 +29,18 @@ CAsyncDetector::CAsyncDetector() : CVideoObject(keywords())
     bind(State::own, {reinterpret_cast<u8*>(&own), sizeof own});
 }
 
+void CAsyncDetector::ParseMessage(CVideoObjectMsg& msg)
+{
+    if (msg.kw == AsyncInfo)
+        traceFrom(4, "CAsyncDetector KW 0x01 actuate=%d argclass=0x%-2.2x bytecount=%d\n", msg.bfd.actuate ? 1 : 0,
+                  msg.argumentClass, Reader(msg.data).take<u8>());
+    CVideoObject::ParseMessage(msg);
+}
+
 void CAsyncDetector::take(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
     const std::size_t count = data.take<u8>();
-    traceFrom(4, "CAsyncDetector KW 0x01 actuate=%d argclass=0x%-2.2x bytecount=%d\n", 1, msg.argumentClass,
-              static_cast<int>(count));
     if (msg.argumentClass != AC_SET_ABSOLUTE && msg.argumentClass != AC_ANSWER)
         return msg.refuse();
     const auto told = data.rest().first(std::min({count, data.rest().size(), std::size(own.busState)}));

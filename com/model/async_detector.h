@@ -23,6 +23,7 @@ public:
     // Whether this source of the on-air lamps is one of them.
     bool isFaulty(int me, int source) const;
 
+    void ParseMessage(CVideoObjectMsg& msg) override;
     bool OnShowState() override;
 
 private:

@@ -26,20 +26,27 @@ static void traceOpen(int mode, unsigned application)
               0, mode, "ASCII", static_cast<int>(application));
 }
 
-static void traceClose() { traceFile(1, "\nCAppSettingsDriver :: Close\n   fileOk = %i\n   objNr  = %i\n\n", 1, 0); }
+static void traceClose(bool isTaken)
+{
+    traceFile(1, "\nCAppSettingsDriver :: Close\n   fileOk = %i\n   objNr  = %i\n\n", isTaken ? 1 : 0, 0);
+}
 
 static constexpr u32 TRACED_FROM = 3;
 
 static void traceLines(const CVideoObject& object, std::string_view section)
 {
-    if (!object.traces(CObject::TRACE_STEPS, TRACED_FROM))
-        return;
     const std::string type = nameOf(typeid(object));
+    const bool isOfPanel = type == "CMpCpApplication";
+    if (!object.traces(CObject::TRACE_STEPS, isOfPanel || type == "CAuxCp" ? 1 : TRACED_FROM))
+        return;
     for (int line = 0; !section.empty(); ++line) {
-        const auto end = section.find("\r\n");
-        DebugPrint("%s :: GenerateLine (currentLine = %i)\n   buf = >>%.*s<<\n", type.c_str(), line,
-                   static_cast<int>(end), section.data());
-        section.remove_prefix(end + 2);
+        const std::string text(section.substr(0, section.find('\n') + 1));
+        section.remove_prefix(text.size());
+        DebugPrint("%s%sGenerateLine (currentLine = %i)\n", type.c_str(), isOfPanel ? "::" : " :: ", line);
+        if (const auto quote = text.find('"'); type == "CExtAuxBusName" && quote != text.npos)
+            DebugPrint("m_tAppExtAuxBus (iterator = %i) %s\n", line - 1,
+                       text.substr(quote + 1, text.rfind('"') - quote - 1).c_str());
+        DebugPrint("   buf = >>%s<<\n", text.c_str());
     }
 }
 
@@ -59,7 +66,7 @@ std::string CAppSettingsDriver::text() const
             std::string("[") + object->GetName() + "]\r\n" + textOf(lines, object->record(State::application));
         traceLines(*object, section);
         text += section + "\r\n";
-        traceClose();
+        traceClose(false);
     }
     return text;
 }
@@ -85,7 +92,7 @@ TextSection CAppSettingsDriver::section(std::string_view objectName)
 void CAppSettingsDriver::drive()
 {
     for (std::size_t closed = 0; closed < loaded.size(); ++closed)
-        traceClose();
+        traceClose(true);
     for (const Loaded& one : loaded) {
         traceFile(1, "CAppSettingsDriver :: Drive()\n   callNr = %i\n", 1);
         const unsigned now = CDataBase::GetInstance()->GetApplication(one.object->GetCmdDestObj());

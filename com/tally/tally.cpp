@@ -4,6 +4,7 @@
 #include "platform/io/io.h"
 
 #include <algorithm>
+#include <utility>
 
 const KeywordTable& CTally::keywords()
 {
@@ -35,12 +36,21 @@ void CTally::takeTally(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
     u8 colour = 0;
-    if ((msg.argumentClass != AC_SET_ABSOLUTE && msg.argumentClass != AC_ANSWER) || !data.take(colour) ||
-        colour >= COLOURS)
+    if (!data.take(colour) || colour >= COLOURS)
+        return msg.refuse();
+    isNew[colour] = true;
+    if (msg.argumentClass != AC_SET_ABSOLUTE && msg.argumentClass != AC_ANSWER)
         return msg.refuse();
     traceFrom(10, "   -color = %i\n", colour);
     const auto sent = data.takeBytes(std::min(data.rest().size(), sizeof live.bits[colour]));
     std::ranges::copy(sent, live.bits[colour]);
+}
+
+void CTally::drive(const CVideoObjectMsg&)
+{
+    for (const Colour colour : {RED, GREEN, YELLOW})
+        if (std::exchange(isNew[colour], false))
+            traceFrom(1, "%s", std::array{" R", " G", " B"}[colour]);
 }
 
 void CTally::answerTally(CVideoObjectMsg& msg, const Keyword&)

@@ -59,10 +59,12 @@ public:
 private:
     static const KeywordTable& keywords();
     int settingsIndex() const override { return address.co; }
+    void drive(const CVideoObjectMsg& msg) override;
     void takeTally(CVideoObjectMsg& msg, const Keyword&);
     void answerTally(CVideoObjectMsg& msg, const Keyword&);
     void answerIndexes(CVideoObjectMsg& msg, const Keyword&);
     void setIndex(CVideoObjectMsg& msg, const Keyword&);
 
     TBits live{};
+    bool isNew[COLOURS] = {};  // since they were shown last
 };

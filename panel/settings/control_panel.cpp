@@ -135,6 +135,13 @@ void CMpControlPanel::reset(CVideoObjectMsg& msg, const Keyword&)
         panelState().ClearStateOperational();
 }
 
+void CMpControlPanel::ParseMessage(CVideoObjectMsg& msg)
+{
+    if (msg.kw == TMemoKeypadActivate)
+        traceFrom(1, "MpControlPanel::KwTMemoKey..() : AC=0x%-2.2x", msg.argumentClass);
+    CVideoObject::ParseMessage(msg);
+}
+
 // --- what may only be asked for by an event ------------------------------------------------------------------------
 
 static bool isEvent(CVideoObjectMsg& msg)
@@ -206,7 +213,6 @@ void CMpControlPanel::answerFaders(CVideoObjectMsg& msg, const Keyword&)
 
 void CMpControlPanel::activateKeypad(CVideoObjectMsg& msg, const Keyword& row)
 {
-    traceFrom(1, "MpControlPanel::KwTMemoKey..() : AC=0x%-2.2x", msg.argumentClass);
     if (msg.argumentClass == AC_EVENT)
         msg.argumentClass = AC_SET_ABSOLUTE;
     Reader data(msg.data);

@@ -16,6 +16,7 @@ public:
     void DriveEnvirAndAppli() override;
     int RecallExtra(std::span<const u8> stored, unsigned modifiers) override;
     using CVideoObject::RecallExtra;
+    void ParseMessage(CVideoObjectMsg& msg) override;
     bool OnShowState() override;
 
     // What the rows and the menu panel can show may have changed. True: one shows another M/E, or its own again.
