@@ -23,13 +23,15 @@ u8 Fields::takeOptional(const char* name)
     return value;
 }
 
-std::string_view Fields::takeText(const char* name)
+bool Fields::takeText(const char* name, std::string_view& text)
 {
     if (data.rest().empty())
-        return {};
-    const std::string_view text = data.takeText();
+        return true;
+    if (data.rest().size() <= data.rest()[0])
+        return lacks("String", name);
+    text = data.takeText();
     tell("   String %s = %.*s.\n", name, static_cast<int>(text.size()), text.data());
-    return text;
+    return true;
 }
 
 bool Fields::takeTime(const char* name, TBinaryTime& time, TBinaryTime::Bits bits)

@@ -24,8 +24,8 @@ public:
         tell("   %s %s = %x.\n", TYPE, name, static_cast<unsigned>(number));
         return true;
     }
-    u8 takeOptional(const char* name);            // 0: it isn't there
-    std::string_view takeText(const char* name);  // empty: nothing follows
+    u8 takeOptional(const char* name);                        // 0: it isn't there
+    bool takeText(const char* name, std::string_view& text);  // left as it is where nothing follows
     bool takeTime(const char* name, TBinaryTime& time, TBinaryTime::Bits bits);
     bool lacks(const char* type, const char* name) const;  // reports it, and answers false
 

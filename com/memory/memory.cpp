@@ -179,9 +179,11 @@ void CMemo::select(CVideoObjectMsg& msg, const Keyword&)
     constexpr u8 BY_NAME = 0xFF;
     Fields data(msg.data, "ParseSelectMsg", this);
     u8 side = 0, index = 0;
-    bool isKnown = data.take("destination", side) && data.take("index", index) && side <= PRESET;
+    std::string_view name;
+    bool isKnown = data.take("destination", side) && data.take("index", index) && side <= PRESET &&
+                   (index != BY_NAME || data.takeText("name", name));
     if (isKnown && index == BY_NAME) {
-        const auto found = std::ranges::find(registers, data.takeText("name").substr(0, 31), longNameOf);
+        const auto found = std::ranges::find(registers, name.substr(0, 31), longNameOf);
         isKnown = found != registers.end();
         index = static_cast<u8>(found - registers.begin());
     }
@@ -485,15 +487,9 @@ void CMemo::setRegister(CVideoObjectMsg& msg, const Keyword&)
     u8 index = 0, type = 0;
     std::string_view shortName, name, longName, text;
     Stored<u32> size;
-    bool isWhole = data.take("regIndex", index) && index < registers.size() && data.take("regType", type);
-    if (isWhole) {
-        shortName = data.takeText("pShortName");
-        name = data.takeText("pNormName");
-        longName = data.takeText("pLongName");
-        text = data.takeText("pText");
-        isWhole = data.take("size", size);
-    }
-    if (!isWhole) {
+    if (!data.take("regIndex", index) || index >= registers.size() || !data.take("regType", type) ||
+        !data.takeText("pShortName", shortName) || !data.takeText("pNormName", name) ||
+        !data.takeText("pLongName", longName) || !data.takeText("pText", text) || !data.take("size", size)) {
         SYSTEM_ERROR("memo - parse directory msg error\n");
         CErrorBox::GetInstance()->WriteToLogFile("parser error in parse directory message...\n");
         return msg.refuse();

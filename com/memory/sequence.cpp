@@ -43,9 +43,11 @@ constexpr std::array<Part, 3> PARTS[STEP_TYPES] = {
 bool takeCommand(Fields& data, TSequenceObjectTriggerCmdName& step)
 {
     constexpr std::size_t LONGEST = 1023;
+    std::string_view name;
     Stored<u16> length;
-    if (!data.rest().empty())
-        storeTerminated(step.name, data.takeText("cmd.name"));
+    if (!data.takeText("cmd.name", name))
+        return false;
+    storeTerminated(step.name, name);
     return data.take("cmd.ip", step.ip) && data.take("cmd.port", step.port) &&
            data.take("cmd.destination", step.destination) && data.take("cmd.cmdlen", length) &&
            ((length <= LONGEST && length <= data.rest().size()) || data.lacks("cmd", "cmd.cmd"));

@@ -74,6 +74,8 @@ TEST_F(MemoryTest, NamesTheRegistersOnProgramAndPreset)
         EXPECT_EQ(selected(byName), std::pair(7, 7));
         byName.back() = 'S';
         EXPECT_EQ(selected(byName), std::pair(7, 7));
+        send(ME, CMemo::Dir, AC_ANSWER, directory(13, TIMELINE, "Cut", "Eve"));
+        EXPECT_EQ(selected({1, 0xFF, 12, 'E', 'v', 'e'}), std::pair(7, 7));  // a longer name was cut
 
         // What is shown is renamed at once. Each memory has registers of its own.
         send(ME, CMemo::Dir, AC_ANSWER, directory(7, EMPTY_REGISTER, "", ""));
