@@ -394,7 +394,7 @@ const KeywordTable& CTEChannelVidObj::keywords()
         {0, 3, "\n CTEChannelVidObj  kKwNull called", TraceLine::actuating},
         {SourceParams, 3, " paramIndex = %d ", TraceLine::actuating},
         {TargetParams, 3, " paramIndex = %d ", TraceLine::actuating},
-        {FrameParams, 3, " paramIndex = %d ", TraceLine::actuating},
+        {FrameParams, 3, " paramIndex = %d ", TraceLine::actuating, TRACE_STEPS, CROP_SOFT_BOTTOM},
         {Light1, 3, " Light 0 : paramIndex = %d ", TraceLine::actuating},
         {Light2, 3, " Light 1 : paramIndex = %d ", TraceLine::actuating},
         {Light3, 3, " Light 2 : paramIndex = %d ", TraceLine::actuating},

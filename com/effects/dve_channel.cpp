@@ -54,9 +54,10 @@ bool CDVxChannel::CheckStateDataConsistence(bool)
 // Frames are edited in the edit mode alone.
 void CDVxChannel::ParseMessage(CVideoObjectMsg& msg)
 {
-    if (msg.kw >= EditGotoFrame && msg.kw <= LastEdit && own.mode != EDIT)
-        return;
-    CVideoObject::ParseMessage(msg);
+    if (msg.kw < EditGotoFrame || msg.kw > LastEdit || own.mode == EDIT)
+        CVideoObject::ParseMessage(msg);
+    else if (GetDebugLevel() != 0)
+        tell(TraceLine::heard, msg);
 }
 
 // --- sources -----------------------------------------------------------------------------------------------------

@@ -30,10 +30,8 @@ public:
     }
     int Take(int) override
     {
-        if (master == nullptr) {
-            io::printf("\nTLEffHdrDriver: Error in writing data: mpTEMaster==NULL");
+        if (master == nullptr)
             return ERROR;
-        }
         master->takeHeaders(bytes());
         return OK;
     }

@@ -1,6 +1,7 @@
 #include "com/effects/master.h"
 
 #include "com/core/text.h"
+#include "com/logs/error_log.h"
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 
@@ -23,39 +24,56 @@ void CTEMasterRegHdr::take(const CTEMasterRegHdr& other)
 // Each keyword tells its name and its steps. The cursor moves all the time, and shows only to who asks for all.
 static constexpr auto tracedLines = [] {
     using M = CTEMaster;
-    enum Way : u8 { plain, drives, isReal };
+    enum Value : u8 { stored, real, sent, silent, none };
+    enum Drive : u8 { idle, drives };
     struct Told {
         u8 kw;
         const char* name;
-        Way way = plain;
+        Value value = stored;
+        Drive drive = idle;
         u8 nameFrom = 3, stepsFrom = 2;
     };
     // clang-format off
+    constexpr struct {
+        const char *actuate, *check;
+        TraceLine::Moment moment = TraceLine::actuated;
+    } steps[] = {
+        {":actuate %d", ":check %d"},                     // stored
+        {":actuate %f", ":check %f"},                     // real
+        {":actuate %d", ":check", TraceLine::actuating},  // sent, and not stored
+        {":actuate", ":check"},                           // silent: it tells its values itself
+        {"", ":check"},                                   // none
+    };
     constexpr Told all[] = {
-        {M::RecallRegister, "CTEMaster::KwRecallRegister", drives}, {M::Run, "CTEMaster::KwRun"},
-        {M::Stop, "CTEMaster::KwStop"}, {M::ControlRun, "CTEMaster::KwControlRun"},
-        {M::Reverse, "CTEMaster::KwReverse"}, {M::Rewind, "CTEMaster::KwRewind"},
-        {M::FastForward, "CTEMaster::KwFastForward"}, {M::AutoRun, "CTEMaster::KwAutoRun"},
-        {M::Store, "CTEMaster::KwStore", drives}, {M::Save, "CTEMaster::KwSave"},
-        {M::StartUpLoad, "CTEMaster::KwStartUpLoad"}, {M::Load, "CTEMaster::KwLoad"},
-        {M::RestoreToDefault, "CTEMaster::KwRestoreToDefault", drives}, {M::DeleteEffect, "CTEMaster::KwDeleteEffect", drives},
-        {M::InsertBefore, "CTEMaster::KwInsertBefore"}, {M::InsertAfter, "CTEMaster::KwInsertAfter"},
-        {M::EffectDuration, "CTEMaster::KwEffectDuration", isReal}, {M::ConstantDuration, "CTEMaster::KwConstantDuration"},
-        {M::StartTime, "CTEMaster::KwStartTime"}, {M::Modify, "CTEMaster::KwModify"},
-        {M::DeleteKeyframe, "CTEMaster::KwDeleteKeyframe"},
-        {M::EffectCutCopyPasteSwap, "CTEMaster::KwEffectCutCopyPasteSwap"},
-        {M::KeyframeCutCopyPaste, "CTEMaster::KwKeyframeCutCopyPaste"},
-        {M::KeyframeDuration, "CTEMaster::KwKeyframeDuration", isReal}, {M::SetPause, "CTEMaster::KwSetPause"},
-        {M::InsertUserWait, "CTEMaster::KwInsertUserWait"}, {M::EditMode, "CTEMaster::KwEditMode", drives},
-        {M::GangEditMask, "CTEMaster::KwGangEditMask", drives}, {M::Enable, "CTEMaster::KwEnable", drives},
-        {M::Delegate, "CTEMaster::KwDelegate"}, {M::Lock, "CTEMaster::KwLock"},
-        {M::UsePriorities, "CTEMaster::KwUsePriorities"}, {M::PlaybackMode, "CTEMaster::KwPlaybackMode"},
-        {M::EnableByEffect, "CTEMaster::KwGetEnableByEffNum"},
+        {M::RecallRegister, "CTEMaster::KwRecallRegister", stored, drives}, {M::Run, "CTEMaster::KwRun", sent},
+        {M::Stop, "CTEMaster::KwStop", sent}, {M::ControlRun, "CTEMaster::KwControlRun", sent},
+        {M::Reverse, "CTEMaster::KwReverse", sent}, {M::Rewind, "CTEMaster::KwRewind", sent},
+        {M::FastForward, "CTEMaster::KwFastForward", sent}, {M::AutoRun, "CTEMaster::KwAutoRun"},
+        {M::Store, "CTEMaster::KwStore", stored, drives}, {M::Save, "CTEMaster::KwSave", sent},
+        {M::StartUpLoad, "CTEMaster::KwStartUpLoad", none}, {M::Load, "CTEMaster::KwLoad", sent},
+        {M::RestoreToDefault, "CTEMaster::KwRestoreToDefault", sent, drives},
+        {M::DeleteEffect, "CTEMaster::KwDeleteEffect", sent, drives},
+        {M::InsertBefore, "CTEMaster::KwInsertBefore", none}, {M::InsertAfter, "CTEMaster::KwInsertAfter", none},
+        {M::EffectDuration, "CTEMaster::KwEffectDuration", real},
+        {M::ConstantDuration, "CTEMaster::KwConstantDuration"}, {M::StartTime, "CTEMaster::KwStartTime", none},
+        {M::Modify, "CTEMaster::KwModify", none}, {M::DeleteKeyframe, "CTEMaster::KwDeleteKeyframe", sent},
+        {M::EffectCutCopyPasteSwap, "CTEMaster::KwEffectCutCopyPasteSwap", none},
+        {M::KeyframeCutCopyPaste, "CTEMaster::KwKeyframeCutCopyPaste", none},
+        {M::KeyframeDuration, "CTEMaster::KwKeyframeDuration", real}, {M::SetPause, "CTEMaster::KwSetPause", sent},
+        {M::InsertUserWait, "CTEMaster::KwInsertUserWait", none},
+        {M::EditMode, "CTEMaster::KwEditMode", stored, drives},
+        {M::GangEditMask, "CTEMaster::KwGangEditMask", stored, drives},
+        {M::Enable, "CTEMaster::KwEnable", stored, drives}, {M::Delegate, "CTEMaster::KwDelegate"},
+        {M::Lock, "CTEMaster::KwLock"}, {M::UsePriorities, "CTEMaster::KwUsePriorities"},
+        {M::PlaybackMode, "CTEMaster::KwPlaybackMode"}, {M::EnableByEffect, "CTEMaster::KwGetEnableByEffNum"},
         {M::SavedHoldmarkMode, "CTEMaster::KwSavedHoldmarkMode"},
-        {M::EditCursorTime, "CTEMaster::KwEditCursorTime", isReal, 10, 9}, {M::GoToKeyframe, "CTEMaster::KwGoToKeyframe"},
-        {M::EffectPositions, "CTEMaster::KwEffectPositions", isReal, 8}, {M::ChannelEffects, "CTEMaster::KwChannelEffNums", drives},
-        {M::EffectName, "CTEMaster::KwEffectName", drives}, {M::EffectInfo, "CTEMaster::KwGetEffectInfo"},
-        {M::HoldmarkMode, "CTEMaster::KwHoldmarkMode"}, {M::TapeMotion, "CTEMaster::KwTapeMotion", drives},
+        {M::EditCursorTime, "CTEMaster::KwEditCursorTime", real, idle, 10, 9},
+        {M::GoToKeyframe, "CTEMaster::KwGoToKeyframe", none},
+        {M::EffectPositions, "CTEMaster::KwEffectPositions", none, idle, 8},
+        {M::ChannelEffects, "CTEMaster::KwChannelEffNums", stored, drives},
+        {M::EffectName, "CTEMaster::KwEffectName", silent, drives},
+        {M::EffectInfo, "CTEMaster::KwGetEffectInfo", silent}, {M::HoldmarkMode, "CTEMaster::KwHoldmarkMode"},
+        {M::TapeMotion, "CTEMaster::KwTapeMotion", stored, drives},
     };
     // clang-format on
     std::array<TraceLine, 3 + 4 * std::size(all)> lines{
@@ -63,11 +81,11 @@ static constexpr auto tracedLines = [] {
          {eachKeyword, 4, "CTEMaster::RecallExtra", TraceLine::recalled},
          {0, 3, "\n CTEMaster::KwNull called"}}};
     std::size_t next = 3;
-    for (const auto& [kw, name, way, nameFrom, stepsFrom] : all) {
+    for (const auto& [kw, name, value, drive, nameFrom, stepsFrom] : all) {
         lines[next++] = {kw, nameFrom, name};
-        lines[next++] = {kw, stepsFrom, way == isReal ? ":actuate" : ":actuate %d", TraceLine::actuated};
-        lines[next++] = {kw, stepsFrom, way == isReal ? ":check" : ":check %d", TraceLine::checked};
-        lines[next++] = {kw, stepsFrom, way == drives ? "" : "    : drive no-op", TraceLine::driven};
+        lines[next++] = {kw, stepsFrom, steps[value].actuate, steps[value].moment};
+        lines[next++] = {kw, stepsFrom, steps[value].check, TraceLine::checked};
+        lines[next++] = {kw, stepsFrom, drive == drives ? "" : "    : drive no-op", TraceLine::driven};
     }
     return lines;
 }();
@@ -141,6 +159,11 @@ void CTEMaster::takePositions(CVideoObjectMsg& msg, const Keyword&)
     Reader data(msg.data);
     for (Stored<float>& position : own.positions)
         position = static_cast<float>(data.take<Position>().ticks);
+    if (!traces(TRACE_STEPS, 2))
+        return;
+    DebugPrint(":actuate");
+    for (const float position : own.positions)
+        DebugPrint(" %f", double{position});
 }
 
 void CTEMaster::answerPositions(CVideoObjectMsg& msg, const Keyword&)

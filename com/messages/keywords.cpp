@@ -298,11 +298,13 @@ void CMessageTarget::tell(TraceLine::Moment moment, const CVideoObjectMsg& msg) 
     std::array<u8, 6> data{};
     std::ranges::copy(msg.data.first(std::min(msg.data.size(), data.size())), data.begin());
     for (const TraceLine& each : keywords.traces) {
-        if (each.moment != moment || !traces(each.category, each.fromLevel))
+        if (each.moment != moment || data[0] > each.upTo || !traces(each.category, each.fromLevel))
             continue;
         const long places = placesIn(each.text);
         if (each.kw == msg.kw && (places > 1 || moment == TraceLine::actuating))
             DebugPrint(each.text, data[0], data[1], data[2], data[3], data[4], data[5]);
+        else if (each.kw == msg.kw && row != nullptr && row->rule.kind == Rule::parts)
+            DebugPrint(each.text, double{real(msg.kw)});
         else if (each.kw == msg.kw)
             DebugPrint(each.text, static_cast<int>(value(msg.kw, hasIndex ? data[0] : 0)));
         else if (each.kw == eachKeyword && places < 2)
@@ -397,6 +399,10 @@ void CMessageTarget::apply(const Keyword& row, CVideoObjectMsg& msg, Reader& dat
 // What the panel's picture of a record takes. The mainframe has the record itself, and takes all.
 static bool takesPart(const Rule& rule, u8 number, const CVideoObjectMsg& msg)
 {
+    if (number == 0 && (rule.flags & (onlyWhole | toldWhole)) == onlyWhole)
+        return true;
+    if (!msg.hasValue() || (number == 0 && msg.isStep()))
+        return false;
     const bool isAnswer = msg.argumentClass == AC_ANSWER;
     if (number > rule.ofRecord.size() || msg.bfd.inMainframe || rule.ofRecord.size() == 1)
         return number <= rule.ofRecord.size();
@@ -416,12 +422,12 @@ void CMessageTarget::applyParts(const Keyword& row, CVideoObjectMsg& msg)
         return msg.refuse();
     if ((row.rule.flags & twins) != 0 && number > TWINS)
         number -= TWINS;
-    if (!msg.hasValue() || !takesPart(row.rule, number, msg))
+    if (!takesPart(row.rule, number, msg))
         return refuseParts(msg, row);
 
     const auto place = number == 0 ? record : placeOf(parts[number - 1u], parts, record);
     const auto sent = data.takeBytes(number != 0 && msg.isStep() ? sizeof(s16) : place.size());
-    if (sent.empty() || (number == 0 && msg.isStep()))
+    if (sent.empty())
         return refuseParts(msg, row);
     if (number == 0) {
         msg.changed = !std::ranges::equal(sent, place);

@@ -83,6 +83,8 @@ TEST_F(WhatObjectsTell, WhenTheyAreTraced)
         {{CD_PBUS, 1}, 1, STEPS, 7, {1, 2, 3, 4, 5, 6}, "\ntestSendReg: 1 2 3 4 5 6 \n"},  // for the mainframe alone
         {{CD_TALLY, 0}, 5, CALLS, 4, {0}, "void CTally::ParseMessage (CVideoObjectMsg &)\n"},
         {{CD_TALLY, 0}, 10, STEPS, 2, {1, 0}, "   -color = 1\n"},
+        {{CD_ME1, 0xA0}, 2, STEPS, 2, {3}, ":actuate 3"},
+        {{CD_DVE, 0x10}, 2, STEPS, 96, {1, 0}, "CDVxChannel::ParseMessage() : co=0x10 kw=0x60\n"},  // it isn't edited
     };
     runObjects([&] {
         for (const auto& [address, fromLevel, mask, kw, data, text] : cases) {

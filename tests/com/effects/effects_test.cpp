@@ -129,6 +129,17 @@ TEST_F(EffectsTest, WhatTheMainframeTellsIsShown)
             EXPECT_EQ(record.mRotateTarget[2], 11);
             EXPECT_EQ(record.mPostLocate[2], 17);
         }
+
+        // A light comes in one piece as well, whoever sends it and how.
+        const auto& light = channel.record<TEffectChannel>().mLight[1];
+        std::vector<u8> whole(1 + sizeof light);
+        for (const EArgClass argumentClass : {SET, STEP, AC_EVENT, ANSWER}) {
+            whole.back() = static_cast<u8>(argumentClass);
+            send(CHANNEL, Kw::Light2, argumentClass, whole);
+            EXPECT_EQ(std::memcmp(&light, whole.data() + 1, sizeof light), 0) << argumentClass;
+        }
+        send(CHANNEL, Kw::Light2, SET, std::vector<u8>(sizeof light));
+        EXPECT_EQ(std::memcmp(&light, whole.data() + 1, sizeof light), 0);
     });
 }
 
