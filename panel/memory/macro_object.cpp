@@ -142,7 +142,8 @@ void CMpMaKEMemo::recordPause(CVideoObjectMsg&, const Keyword&)
 
 void CMpMaKEMemo::recordCommand(CVideoObjectMsg& msg, const Keyword&)
 {
-    traceFrom(1, "CMpMaKEMemo::KwRecordCmd() : drv=%d act=%d\n", msg.bfd.drive, msg.bfd.actuate);
+    // The flag to drive has become a mark by now.
+    traceFrom(1, "CMpMaKEMemo::KwRecordCmd() : drv=%d act=%d\n", driveBits[RecordCmd], msg.bfd.actuate);
     macros().Record(static_cast<u8>(editor.macro - 1), msg.data);
 }
 

@@ -291,14 +291,19 @@ int CAssign::GetAssignment(int bus, std::span<u8> to) const
 
 // --- messages ------------------------------------------------------------------------------------------------------
 
+static void traceKey(const CAssign& object, u8 number, int key)
+{
+    if (key >= 0)
+        object.traceFrom(1, "msg.pData [1] = %x    buttonNumber = %x\n", number, static_cast<unsigned>(key));
+}
+
 // Bus, key and input.
 void CAssign::assign(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
     const u8 bus = data.take<u8>(), number = data.take<u8>();
     const int key = placeOf(number);
-    if (key >= 0)
-        traceFrom(1, "msg.pData [1] = %x    buttonNumber = %x\n", number, static_cast<unsigned>(key));
+    traceKey(*this, number, key);
     const bool isSet = msg.argumentClass == AC_SET_ABSOLUTE || msg.argumentClass == AC_ANSWER;
     if (key < 0 || !isSet || data.rest().empty())
         return msg.refuse();
@@ -309,7 +314,10 @@ void CAssign::answerInput(CVideoObjectMsg& msg, const Keyword&)
 {
     Reader data(msg.data);
     const u8 bus = data.take<u8>(), number = data.take<u8>();
-    if (const int key = placeOf(number); key >= 0)
+    const int key = placeOf(number);
+    if (msg.argumentClass == AC_READ)
+        traceKey(*this, number, key);
+    if (key >= 0)
         answer(msg, std::array{bus, number, GetInput(BusToAssign(bus), key)});
 }
 
