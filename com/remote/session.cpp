@@ -241,8 +241,7 @@ void CRseSession::start()
     } else if (stage != IDLE) {
         startStatus = ASKED;
         startsAgain = true;
-        if (stage != STOPPING)
-            stop();
+        stop();
     } else if (!canStart()) {
         trace(REFUSALS, "\n\r %s %d no valid port or type to start session", GetName(), port());
     } else {
@@ -347,12 +346,12 @@ void CRseSession::StopSession()
 
 void CRseSession::stop()
 {
-    if (!isServed || stage == IDLE || stage == STOPPING)
+    if (!isServed || stage == IDLE)
         return;
     if (waitsForAnswer()) {
-        // It is the stop that waits. Engineers know it by these words.
+        // Also when it is a stop that waits. Engineers know it by these words.
         trace(PROGRESS, "\n\r %d %s %d session start delayed ", tickGet(), GetName(), session);
-        stopsLater = true;
+        stopsLater = stage != STOPPING;
         return;
     }
     stage = STOPPING;
