@@ -2,13 +2,11 @@
 
 #pragma once
 
-#include "com/core/types.h"
-
-#include <span>
+struct CVideoObjectMsg;
 
 class CExtFeedbackIfc {
 public:
     virtual ~CExtFeedbackIfc() = default;
 
-    virtual void SendMessage(TCmdDestObj object, u8 kw, std::span<const u8> data) = 0;  // valid only during the call
+    virtual void SendMessage(const CVideoObjectMsg& answer) = 0;  // valid only during the call
 };

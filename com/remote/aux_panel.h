@@ -114,7 +114,7 @@ private:
     void followDelegations();
     void follow(const TAuxPanelDelegation& delegation);
     void unfollow(const TAuxPanelDelegation& delegation);
-    void SendMessage(TCmdDestObj object, u8 kw, std::span<const u8> data) override;
+    void SendMessage(const CVideoObjectMsg& answer) override;
 
     CExtFeedbackBase* feedback = nullptr;
     std::array<int, A::DELEGATIONS> current{};  // the source or register of each delegation

@@ -266,21 +266,28 @@ void CAuxCp::unfollow(const TAuxPanelDelegation& delegation)
         feedback->ReleaseFeedback(delegation.object(), delegation.kw, this);
 }
 
-// A bus tells its source first, a memory its register after the side that it is on.
-void CAuxCp::SendMessage(TCmdDestObj object, u8 kw, std::span<const u8> data)
+// An object with a single bus tells of it with any keyword.
+static bool isBusOfMe(u8 co, u8 kw)
 {
-    traceBytes(*this, "CAuxCp::SendMessage: ", data);
-    if (data.empty())
+    return std::ranges::count(BUSES_OF_ME, co, &BusOfMe::co) == 1 ||
+           std::ranges::any_of(BUSES_OF_ME, [&](BusOfMe bus) { return bus.co == co && bus.kw == kw; });
+}
+
+// A bus tells its source first, a memory its register after the side that it is on.
+void CAuxCp::SendMessage(const CVideoObjectMsg& answer)
+{
+    traceBytes(*this, "CAuxCp::SendMessage: ", answer.whole);
+    if (answer.data.empty())
         return;
     const ModelLock model;
+    const TCmdDestObj object = answer.destination;
+    if (object.cd <= CD_HALF_ME && object.co != CMemo::INSTANCE && !isBusOfMe(object.co, answer.kw))
+        return traceFrom(1, "CAuxCp::SendMessage: cannot update (%02x, %02x, %02x)\n", object.cd, object.co, answer.kw);
     for (std::size_t i = 0; i < current.size(); ++i) {
         const TAuxPanelDelegation& delegation = record<A>().delegations[i];
-        if (delegation.object() == object && delegation.kw == kw)
-            current[i] = delegation.function == TO_MEMORY ? data.back() : data.front();
+        if (delegation.object() == object && delegation.kw == answer.kw)
+            current[i] = delegation.function == TO_MEMORY ? answer.data.back() : answer.data.front();
     }
-    const auto isThisBus = [&](BusOfMe bus) { return bus.co == object.co && bus.kw == kw; };
-    if (object.cd <= CD_HALF_ME && object.co != CMemo::INSTANCE && std::ranges::none_of(BUSES_OF_ME, isThisBus))
-        traceFrom(1, "CAuxCp::SendMessage: cannot update (%02x, %02x, %02x)\n", object.cd, object.co, kw);
     UpdateLamps();
 }
 

@@ -102,7 +102,8 @@ bool CExtFeedbackBase::RequestFeedback(TCmdDestObj object, u8 kw, CExtFeedbackIf
 {
     const Address address{object.cd, object.co};
     auto found = watched.find(address);
-    if (found == watched.end()) {
+    const bool isNewObject = found == watched.end();
+    if (isNewObject) {
         CVideoObject* const target = CDataBase::GetInstance()->GetEntryVideoObject(object);
         if (target == nullptr)
             return false;
@@ -110,12 +111,13 @@ bool CExtFeedbackBase::RequestFeedback(TCmdDestObj object, u8 kw, CExtFeedbackIf
         found->second.object = target;
         target->CoupleExtFeedbackList(&found->second.news);
         tellAbove(3, "-> CCdCoNode (%02x, %02x, %p)\n", object.cd, object.co, static_cast<void*>(&found->second));
-        tellAbove(3, "Coupling BitArray to %08x (%02x %02x)\n", low32(target), object.cd, object.co);
     }
     const bool isNew = !found->second.clients.contains(kw);
     auto& clients = found->second.clients[kw];
     if (isNew)
         tellAbove(3, "-> CKwNode (%02x, %p)\n", kw, static_cast<void*>(&clients));
+    if (isNewObject)
+        tellAbove(3, "Coupling BitArray to %08x (%02x %02x)\n", low32(found->second.object), object.cd, object.co);
     const auto known = std::ranges::find(clients, client, &Client::client);
     if (known != clients.end())
         known->isFirst = true;
@@ -197,12 +199,18 @@ void CExtFeedbackBase::collect(Value value)
             if (std::exchange(client.isFirst, false) || isNew)
                 receivers.push_back(client.client);
     }
+    std::vector<u8> bytes(HEADER_ROOM);
+    bytes.insert(bytes.end(), {value.object.cd, value.object.co, value.kw});
+    bytes.insert(bytes.end(), answers.back().begin(), answers.back().end());
+    std::span<const u8> message = closeMessage(bytes, AC_ANSWER);
     tellAbove(2, "CExtFeedbackBase::SendMessage: ");
-    for (const u8 byte : answers.back())
+    for (const u8 byte : message)
         tellAbove(2, "%02x ", byte);
     tellAbove(2, "\n");
+    CVideoObjectMsg answer;
+    takeMessage(message, answer);
     for (CExtFeedbackIfc* const receiver : receivers)
-        receiver->SendMessage(value.object, value.kw, answers.back());
+        receiver->SendMessage(answer);
 }
 
 // --- for the shell -----------------------------------------------------------------------------------------------
