@@ -201,8 +201,10 @@ void CDeviceTable::sendITry(EMsgBoxAddrKind kind, u32 device)
         return;
     const int error = errno;
     pingsWithoutBuffer += error == ENOBUFS;
-    if (!isUnreachable(error) && std::exchange(iTryErrno, error) == 0)
-        reportFailure(" CDeviceTable::SendITry sendTo failed", error);
+    if (isUnreachable(error) || iTryErrno != 0)
+        return;
+    iTryErrno = error;
+    reportFailure(" CDeviceTable::SendITry sendTo failed", error);
 }
 
 void CDeviceTable::sendPing(Entry& entry)
@@ -314,8 +316,11 @@ void CDeviceTable::answerPing()
     ping.address = CIPAddress::GetInstance()->MyAddress();
     if (send(fastPongSocket, ping, from) || (addRoute(from.sin_addr.s_addr, errno) && send(fastPongSocket, ping, from)))
         return;
-    pongsWithoutBuffer += errno == ENOBUFS;
-    if (std::exchange(fastPongErrno, errno) == 0)
-        CErrorBox::GetInstance()->WriteToLogFile("\n%s line %d, funcVal = %d, errno = %x", __FILE_NAME__, __LINE__,
-                                                 ERROR, static_cast<unsigned>(fastPongErrno));
+    const int error = errno;
+    pongsWithoutBuffer += error == ENOBUFS;
+    if (fastPongErrno != 0)
+        return;
+    fastPongErrno = error;
+    CErrorBox::GetInstance()->WriteToLogFile("\n%s line %d, funcVal = %d, errno = %x", __FILE_NAME__, __LINE__, ERROR,
+                                             static_cast<unsigned>(fastPongErrno));
 }
