@@ -127,8 +127,7 @@ void CControlpanelHardware::TestShowButton(unsigned input, unsigned key, bool is
     switch (testMode) {
     case DISPLAY_TEST:
         testDisplays(key, isPressed);
-        if (isPressed)
-            traceFrom(1, "HW-Addr=%d\n", static_cast<int>(input));
+        traceFrom(1, "HW-Addr=%d\n", static_cast<int>(input));
         break;
     case LAMP_TEST:
         testLamps(key, isPressed);
@@ -178,8 +177,10 @@ void CControlpanelHardware::testRows(unsigned key)
 void CControlpanelHardware::testDigipot(int input, unsigned digipot, int steps, int counted)
 {
     turned[input] += steps;
-    if (testMode == DISPLAY_TEST)
+    if (testMode == DISPLAY_TEST) {
         showTouched(digipot, turned[input]);
+        traceFrom(1, "DP 0x%-4.4x : incr=%d diff=%d\n", digipot, steps, counted);
+    }
     if (isPrinting) {
         io::printf("DP 0x%-4.4x : incr=%d diff=%d", digipot, steps, counted);
         endLine();
@@ -189,8 +190,10 @@ void CControlpanelHardware::testDigipot(int input, unsigned digipot, int steps, 
 void CControlpanelHardware::testFader(unsigned fader, int value)
 {
     constexpr int LOWEST = 512, HIGHEST = 3584;
-    if (testMode == DISPLAY_TEST)
+    if (testMode == DISPLAY_TEST) {
         showTouched(fader, value);
+        traceFrom(1, "FD %-4.4x : %d\n", fader, value);
+    }
     if (isPrinting) {
         io::printf("FD %-4.4x : %d", fader, value);
         endLine();
