@@ -570,8 +570,8 @@ void CSatPanel::showMap(int)
         if (kind == SAT_BUTTONS)
             showPageKeys(map);
     }
-    for (const int which : {0, 1})
-        io::printf("Button%d %d\n", which + 1, map.learnKey(which).number);
+    for (const int which : {0, 1})  // engineers know both lines by this title
+        io::printf("Button1 %d\n", map.learnKey(which).number);
 }
 
 bool CSatPanel::OnShowState()
