@@ -24,7 +24,7 @@ void CTEMasterRegHdr::take(const CTEMasterRegHdr& other)
 // Each keyword tells its name and its steps. The cursor moves all the time, and shows only to who asks for all.
 static constexpr auto tracedLines = [] {
     using M = CTEMaster;
-    enum Value : u8 { stored, real, sent, silent, none };
+    enum Value : u8 { stored, real, sent, pair, channels, own, none };
     enum Drive : u8 { idle, drives };
     struct Told {
         u8 kw;
@@ -40,14 +40,16 @@ static constexpr auto tracedLines = [] {
     } steps[] = {
         {":actuate %d", ":check %d"},                     // stored
         {":actuate %f", ":check %f"},                     // real
-        {":actuate %d", ":check", TraceLine::actuating},  // sent, and not stored
-        {":actuate", ":check"},                           // silent: it tells its values itself
-        {"", ":check"},                                   // none
+        {":actuate %d", ":check", TraceLine::actuating},     // sent, and not stored
+        {":actuate %d %d", ":check", TraceLine::actuating},  // pair: a channel and its value
+        {":actuate %d %d %d %d", ":check"},                  // channels: a value for each
+        {":actuate", ":check", TraceLine::actuating},        // own: its step goes on with the values
+        {"", ":check"},                                      // none
     };
     constexpr Told all[] = {
         {M::RecallRegister, "CTEMaster::KwRecallRegister", stored, drives}, {M::Run, "CTEMaster::KwRun", sent},
         {M::Stop, "CTEMaster::KwStop", sent}, {M::ControlRun, "CTEMaster::KwControlRun", sent},
-        {M::Reverse, "CTEMaster::KwReverse", sent}, {M::Rewind, "CTEMaster::KwRewind", sent},
+        {M::Reverse, "CTEMaster::KwReverse", pair}, {M::Rewind, "CTEMaster::KwRewind", sent},
         {M::FastForward, "CTEMaster::KwFastForward", sent}, {M::AutoRun, "CTEMaster::KwAutoRun"},
         {M::Store, "CTEMaster::KwStore", stored, drives}, {M::Save, "CTEMaster::KwSave", sent},
         {M::StartUpLoad, "CTEMaster::KwStartUpLoad", none}, {M::Load, "CTEMaster::KwLoad", sent},
@@ -70,9 +72,9 @@ static constexpr auto tracedLines = [] {
         {M::EditCursorTime, "CTEMaster::KwEditCursorTime", real, idle, 10, 9},
         {M::GoToKeyframe, "CTEMaster::KwGoToKeyframe", none},
         {M::EffectPositions, "CTEMaster::KwEffectPositions", none, idle, 8},
-        {M::ChannelEffects, "CTEMaster::KwChannelEffNums", stored, drives},
-        {M::EffectName, "CTEMaster::KwEffectName", silent, drives},
-        {M::EffectInfo, "CTEMaster::KwGetEffectInfo", silent}, {M::HoldmarkMode, "CTEMaster::KwHoldmarkMode"},
+        {M::ChannelEffects, "CTEMaster::KwChannelEffNums", channels, drives},
+        {M::EffectName, "CTEMaster::KwEffectName", own, drives},
+        {M::EffectInfo, "CTEMaster::KwGetEffectInfo", own}, {M::HoldmarkMode, "CTEMaster::KwHoldmarkMode"},
         {M::TapeMotion, "CTEMaster::KwTapeMotion", stored, drives},
     };
     // clang-format on

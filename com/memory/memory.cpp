@@ -180,8 +180,8 @@ void CMemo::select(CVideoObjectMsg& msg, const Keyword&)
     Fields data(msg.data, "ParseSelectMsg", this);
     u8 side = 0, index = 0;
     std::string_view name;
-    bool isKnown = data.take("destination", side) && data.take("index", index) && side <= PRESET &&
-                   (index != BY_NAME || data.takeText("name", name));
+    bool isKnown =
+        data.take("destination", side) && data.take("index", index) && side <= PRESET && data.takeText("name", name);
     if (isKnown && index == BY_NAME) {
         const auto found = std::ranges::find(registers, name.substr(0, 31), longNameOf);
         isKnown = found != registers.end();

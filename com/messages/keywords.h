@@ -82,7 +82,7 @@ enum Parts : u8 {                           // of a record
     eachPart = 0,
     twins = 1,      // each has a second number, 16 higher, and the mainframe may tell them one by one
     toldWhole = 2,  // only the mainframe sets all of them at once
-    onlyWhole = 4,  // the panel takes none alone, and all of them in a message of any class
+    onlyWhole = 4,  // the panel takes none alone; without `toldWhole` all of them in a message of any class
 };
 
 // One value of a record: a real number, or a whole one in a byte. They have numbers from 1 on.

@@ -61,9 +61,7 @@ const KeywordTable& CMpControlPanel::keywords()
     };
     // clang-format on
     static constexpr TraceLine traces[] = {
-        {eachKeyword, 1, "MpControlPanel::ParseMessage() : kw=0x%-2.2x\n"},
-        {TMemoKeypadActivate, 1, "CMpControlPanel : keypad active=%d\n", TraceLine::driven},
-    };
+        {TMemoKeypadActivate, 1, "CMpControlPanel : keypad active=%d\n", TraceLine::driven}};
     static constexpr KeywordTable table(records<T, S>(), rows, FileTransferError, answered, allOperational,
                                         refusedOnConsole, traces);
     return table;
@@ -137,6 +135,7 @@ void CMpControlPanel::reset(CVideoObjectMsg& msg, const Keyword&)
 
 void CMpControlPanel::ParseMessage(CVideoObjectMsg& msg)
 {
+    traceFrom(1, "MpControlPanel::ParseMessage() : kw=0x%-2.2x\n", msg.kw);
     if (msg.kw == TMemoKeypadActivate)
         traceFrom(1, "MpControlPanel::KwTMemoKey..() : AC=0x%-2.2x", msg.argumentClass);
     CVideoObject::ParseMessage(msg);
