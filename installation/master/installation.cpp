@@ -141,9 +141,9 @@ void CMaster::checkTask(int slot)
 {
     Slave& to = *slave(slot);
     const Fault fault = checkDevice(slot);
-    const bool isWanted = !to.isCopyStopped;
+    const bool isAborted = to.isAborted, isWanted = !to.isCopyStopped;  // a device that has gone is neither
     endTask(to);
-    if (isWanted && fault)
+    if (fault && !isAborted)
         fail(*fault);
     else if (isWanted)
         prepareInstallation(slot);

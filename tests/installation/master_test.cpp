@@ -299,6 +299,7 @@ TEST_F(InstallationTest, TheOperatorWaitsForNoServer)
         menu.master.RescanSlaves();
         ASSERT_TRUE(menu.isTold(1, SLAVE_DEVICE_NAME));
         plug();
+        menu.told[0] = 0;
         const s64 before = ticksUp();
         EXPECT_TRUE(menu.master.StartInstallation(0, 0, 2) && menu.master.StartInstallation(1, 0, 2));
         EXPECT_EQ(ticksSince(before), 0);
@@ -307,7 +308,7 @@ TEST_F(InstallationTest, TheOperatorWaitsForNoServer)
             u16 status = 0;
             return menu.master.GetCommonStatus(0, &status) && (status & 2) != 0;
         };
-        EXPECT_TRUE(installs() && menu.isTold(0, SLAVE_COMMON_STATUS));
+        EXPECT_TRUE(installs() && menu.isTold(0, SLAVE_COMMON_STATUS, 0));
         EXPECT_TRUE(menu.master.AbortInstallation(0));
         EXPECT_TRUE(menu.isTold(0, SLAVE_COMMON_STATUS) && !installs());
         EXPECT_EQ(menu.masterError(), "");
