@@ -38,8 +38,8 @@ static constexpr auto tracedLines = [] {
         const char *actuate, *check;
         TraceLine::Moment moment = TraceLine::actuated;
     } steps[] = {
-        {":actuate %d", ":check %d"},                     // stored
-        {":actuate %f", ":check %f"},                     // real
+        {":actuate %d", ":check %d"},                        // stored
+        {":actuate %f", ":check %f"},                        // real
         {":actuate %d", ":check", TraceLine::actuating},     // sent, and not stored
         {":actuate %d %d", ":check", TraceLine::actuating},  // pair: a channel and its value
         {":actuate %d %d %d %d", ":check"},                  // channels: a value for each

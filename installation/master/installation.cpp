@@ -143,10 +143,10 @@ void CMaster::checkTask(int slot)
     const Fault fault = checkDevice(slot);
     const bool isAborted = to.isAborted, isWanted = !to.isCopyStopped;  // a device that has gone is neither
     endTask(to);
-    if (fault && !isAborted)
-        fail(*fault);
-    else if (isWanted)
+    if (isWanted && !fault)
         prepareInstallation(slot);
+    else if (!isAborted)
+        fail(isWanted ? *fault : START_FAILED);
     tellStatus(slot);
 }
 

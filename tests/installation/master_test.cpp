@@ -317,6 +317,12 @@ TEST_F(InstallationTest, TheOperatorWaitsForNoServer)
         EXPECT_TRUE(menu.isTold(1, SLAVE_INSTALLATION_FINISHED));
         EXPECT_EQ(menu.masterError(),
                   "installation error\n-> FTP Connection (slave00, 127.0.0.3) failed\nNothing was changed there.");
+        // One that goes before it has answered is told of, too.
+        menu.told[0] = 0;
+        EXPECT_TRUE(menu.master.StartInstallation(0, 0, 2));
+        silent.isSilent = true;
+        EXPECT_TRUE(comes([&] { return menu.master.GetSlaveCount() == 1; }));
+        EXPECT_EQ(menu.masterError(), "installation error\n-> start of installation failed");
         EXPECT_EQ(silent.heardOf(Y2Y_PREPARE_INSTALLATION).size(), 0u);
     });
 }
