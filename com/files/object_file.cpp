@@ -12,10 +12,7 @@
 
 const CObject& objectFiles()
 {
-    static class Files final : public CObject {
-    public:
-        const char* GetName() const override { return "OBJFILE"; }
-    } files;
+    static CShellObject files("OBJFILE");
     return files;
 }
 

@@ -149,10 +149,7 @@ void CMsgDispatcher::keepFeedback(const CVideoObjectMsg& msg)
 // --- outgoing ----------------------------------------------------------------------------------------------------
 
 // Who sends is gone before the shell can find it. This object stays: `DebugOn "CMDSEND"` shows what all of them send.
-static class Senders final : public CObject {
-public:
-    const char* GetName() const override { return "CMDSEND"; }
-} senders;
+static CShellObject senders("CMDSEND");
 
 static void traceValue(const CVideoObjectMsg& msg)
 {

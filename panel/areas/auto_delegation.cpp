@@ -94,15 +94,9 @@ void leadKeyRows(const TDelegation& to)
 bool isNorvexMainframe() { return CSystem::GetInstance()->IsNorvexMF(); }
 
 // A request is gone before the shell can find it. This object stays: `DebugOn "AUTODEL"` shows what all requests do.
-class Requests final : public CObject {
-public:
-    const char* GetName() const override { return "AUTODEL"; }
-    bool OnShowState() override
-    {
-        io::printf("CAutoDelegation\n%sOnShowState() not implemented yet !\n", STARS);
-        return true;
-    }
-} requests;
+CShellObject requests("AUTODEL", [](int) {
+    io::printf("CAutoDelegation\n%sOnShowState() not implemented yet !\n", CObject::STARS);
+});
 
 }  // namespace
 
