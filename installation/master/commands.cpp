@@ -100,7 +100,7 @@ bool CMaster::GetDeviceName(int slot, char* name)
 bool CMaster::GetCommonStatus(int slot, u16* status)
 {
     return read(slot, [&](const Slave& of) {
-        const bool hasBegun = of.isCopying || of.isPrepared;
+        const bool hasBegun = of.hasTask || of.isPreparing;
         *status = static_cast<u16>(of.about.commonStatus | (hasBegun ? SLAVE_INSTALLS : 0));
     });
 }

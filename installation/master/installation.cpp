@@ -94,7 +94,7 @@ bool CMaster::StartInstallation(int slot, u16 version, u8 partition)
         return request(slot, Y2Y_CONTINUE);
     if (source.empty())
         return false;
-    if (to->isPrepared || to->isCopying || isFinishing(*to))
+    if (to->isPreparing || to->hasTask || isFinishing(*to))
         return fail(error(ERR_MASTER_INSTALLATION, "already in installation state"));
     if (const Fault fault = choosePackage(slot, version, partition))
         return fail(*fault);
@@ -141,7 +141,7 @@ void CMaster::checkTask(int slot)
 {
     Slave& to = *slave(slot);
     const Fault fault = checkDevice(slot);
-    const bool isAborted = to.isAborted, isWanted = !to.isCopyStopped;  // a device that has gone is neither
+    const bool isAborted = to.isAborted, isWanted = !to.isTaskStopped;  // a device that has gone is neither
     endTask(to);
     if (isWanted && !fault)
         prepareInstallation(slot);
@@ -179,10 +179,10 @@ bool CMaster::prepareInstallation(int slot)
     if (to == nullptr)  // it has gone meanwhile
         return fail(START_FAILED);
     to->rounds = 0;
-    to->isPrepared = true;
+    to->isPreparing = true;
     if (request(slot, Y2Y_PREPARE_INSTALLATION, u32(to->wantedPartition), u16(to->version), u8(to->patch)))
         return true;
-    to->isPrepared = false;
+    to->isPreparing = false;
     return fail(START_FAILED);
 }
 
@@ -209,20 +209,20 @@ bool CMaster::startTask(int slot, void (*entry)(CMaster*, int))
 {
     Slave& to = *slave(slot);
     const std::string task = printed("tY2YXcopy%02d", slot);
-    semTake(to.copyEnded, NO_WAIT);
-    to.isCopyStopped = to.isAborted = false;
-    to.isCopying = true;
+    semTake(to.taskEnded, NO_WAIT);
+    to.isTaskStopped = to.isAborted = false;
+    to.hasTask = true;
     if (taskSpawn(task.c_str(), 203, 0, 10000, entry, this, slot) != ERROR)
         return true;
-    to.isCopying = false;
+    to.hasTask = false;
     io::printf("(CMaster::StartInstallation) ERROR: taskSpawn '%s' failed.\n", task.c_str());
     return false;
 }
 
 void CMaster::endTask(Slave& of)
 {
-    of.isCopying = false;
-    semGive(of.copyEnded);
+    of.hasTask = false;
+    semGive(of.taskEnded);
 }
 
 void CMaster::copyTask(int slot)
@@ -233,7 +233,7 @@ void CMaster::copyTask(int slot)
         io::printf("installation terminated.\n");
     else if (fault)
         fail(*fault);
-    if (!to.isCopyStopped || to.isAborted)  // else the device has gone
+    if (!to.isTaskStopped || to.isAborted)  // else the device has gone
         sendMyself(fault ? Y2Y_COPY_FAILED : Y2Y_COPY_DONE, static_cast<u8>(slot));
     endTask(to);
 }
@@ -286,7 +286,7 @@ Fault CMaster::copyFiles(int slot)
     }
 
     std::string from = package, target = destination;
-    for (SysFileEntry entry; !to.isCopyStopped && sysFileListInfoNext(list.get(), &entry) == OK;) {
+    for (SysFileEntry entry; !to.isTaskStopped && sysFileListInfoNext(list.get(), &entry) == OK;) {
         if (entry.isDirectory) {
             char relative[256];
             if (sysBaseDirEtch(entry.name, package.c_str(), relative, sizeof relative) != OK)
@@ -326,11 +326,11 @@ bool CMaster::copyFile(Slave& to, const std::string& from, const std::string& ta
 // Of a device that has gone.
 void CMaster::breakCopy(Slave& to)
 {
-    if (!to.isCopying)
+    if (!to.hasTask)
         return;
-    to.isCopyStopped = true;
+    to.isTaskStopped = true;
     to.ftp.Break();
-    semTake(to.copyEnded, WAIT_FOREVER);
+    semTake(to.taskEnded, WAIT_FOREVER);
 }
 
 bool CMaster::isFinishing(const Slave& device) { return device.progressText == FINISHING; }
@@ -343,7 +343,7 @@ void CMaster::finishCopy(int slot)
         nfsUnmount(to.destination.c_str());
     to.package.clear();
     to.destination.clear();
-    to.isPrepared = false;
+    to.isPreparing = false;
     to.rounds = 0;
     hostDelete(hostOf(slot).c_str(), dotted(to.address).c_str());
 }
@@ -406,12 +406,12 @@ bool CMaster::AbortInstallation(int slot)
     if (to == nullptr)
         return false;
     // It may have ended while the operator was asked whether he means it.
-    if (!to->isCopying && !to->isPrepared && !isFinishing(*to) && (to->about.commonStatus & SLAVE_INSTALLS) == 0)
+    if (!to->hasTask && !to->isPreparing && !isFinishing(*to) && (to->about.commonStatus & SLAVE_INSTALLS) == 0)
         return true;
     if (!std::exchange(to->isAborted, true))
         to->rounds = 0;
-    if (to->isCopying)
-        to->isCopyStopped = true;
+    if (to->hasTask)
+        to->isTaskStopped = true;
     else
         finishInstallation(slot, MASTER_ABORTED);
     return true;

@@ -74,7 +74,7 @@ void CMaster::clear(int slot)
     Slave& old = slaves[static_cast<std::size_t>(slot)];
     for (Listener& listener : listeners)
         listener.events[static_cast<std::size_t>(slot)] = 0;
-    semDelete(old.copyEnded);
+    semDelete(old.taskEnded);
     old.ftp.Break();
     old = {};
 }
@@ -87,7 +87,7 @@ void CMaster::enter(int slot, const Mac& mac)
     entered.mac = mac;
     entered.isLocal = mac == ownMac();
     entered.events = SLAVE_MAC;
-    entered.copyEnded = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
+    entered.taskEnded = semBCreate(SEM_Q_FIFO, SEM_EMPTY);
 }
 
 // A device and its second network device take two neighbouring slots when there are such. Answers the device's slot, or
@@ -294,7 +294,7 @@ void CMaster::takeReply(int slot, const Y2YDatagram& datagram)
     case Y2Y_PREPARE_INSTALLATION: {
         const auto text = data.rest();
         const std::string directory(text.begin(), std::ranges::find(text, u8{0}));
-        if (!std::exchange(from.isPrepared, false) || !io::pathOk(directory)) {
+        if (!std::exchange(from.isPreparing, false) || !io::pathOk(directory)) {
             logMsg("CMaster::ProcessMessage: no installation for slave %d\n", slot);
         } else if (!startCopy(slot, directory)) {
             fail(START_FAILED);
@@ -362,8 +362,8 @@ void CMaster::takeError(int slot, const Y2YDatagram& datagram)
         endActivation(slot, false);
     // While the copy runs, only a second request to begin can have been refused.
     const bool isAboutInstallation = code == ERR_INVALID_BOOTFILES || code == ERR_INSTALLATION || code == ERR_BOOTFILES;
-    if (isAboutInstallation && !slave(slot)->isCopying) {
-        slave(slot)->isPrepared = false;
+    if (isAboutInstallation && !slave(slot)->hasTask) {
+        slave(slot)->isPreparing = false;
         endInstallation(slot, SLAVE_FAILED);
         RequestSlaveData(slot);  // it may still be installing, for another master
     }
@@ -512,9 +512,9 @@ void CMaster::checkSlave(int slot)
             logMsg("CMaster::AliveCheckTask(): SendAliveRequest failed.\n");
         return urge(slot);
     }
-    if (checked->isPrepared)
+    if (checked->isPreparing)
         fail(START_FAILED);
-    if ((checked->about.commonStatus & SLAVE_INSTALLS) != 0 || checked->isCopying) {
+    if ((checked->about.commonStatus & SLAVE_INSTALLS) != 0 || checked->hasTask) {
         breakCopy(*checked);
         finishCopy(slot);
         endInstallation(slot, SLAVE_FAILED);
@@ -532,11 +532,11 @@ void CMaster::urge(int slot)
     if (urged.aliveCounter != ALIVE_ROUNDS - 1)  // it hasn't answered the last time
         return;
     ++urged.rounds;
-    if (urged.isCopying && urged.isCopyStopped && urged.rounds > ROUNDS_A_MINUTE)
+    if (urged.hasTask && urged.isTaskStopped && urged.rounds > ROUNDS_A_MINUTE)
         urged.ftp.Break();
     // Devices do one thing after the other. This one has answered a later request, so it won't tell any more that it has
     // got ready.
-    if (urged.isPrepared && urged.rounds >= UNTIL_PREPARED) {
+    if (urged.isPreparing && urged.rounds >= UNTIL_PREPARED) {
         fail(START_FAILED);
         AbortInstallation(slot);
     }

@@ -100,14 +100,14 @@ private:
         u16 version = 0;
         u8 patch = 0;
         u8 wantedPartition = 0;
-        bool isViaFtp = true;     // else the destination is a mount of the device's partition
-        bool isPrepared = false;  // asked to get ready, and hasn't answered yet
+        bool isViaFtp = true;      // else the destination is a mount of the device's partition
+        bool isPreparing = false;  // asked to get ready, and hasn't answered yet
         int partition = PARTITION_1;
         ECCIMMasterInstResult copyResult = MASTER_COPY_DONE;
         bool isAborted = false;
-        bool isCopying = false;      // or asks whether the device lets it in
-        bool isCopyStopped = false;  // asks the copy to end
-        SEM_ID copyEnded = nullptr;
+        bool hasTask = false;        // which copies, or asks whether the device lets a copy in
+        bool isTaskStopped = false;  // asks it to end
+        SEM_ID taskEnded = nullptr;
         CUniFtp ftp;
     };
 
