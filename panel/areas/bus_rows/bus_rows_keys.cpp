@@ -3,7 +3,6 @@
 #include "com/model/keyer.h"
 #include "com/settings/application_settings.h"
 #include "panel/areas/bus_rows/bus_rows.h"
-#include "panel/areas/bus_rows/key_row.h"
 #include "panel/hardware/hardware.h"
 #include "panel/hardware/model.h"
 #include "panel/state/assignment.h"
@@ -100,8 +99,7 @@ constexpr KeyMemoryTraces OF_ROW{"CXBarGroup : ptr=%p appID=%d keyMemAutoSave=%d
 
 const KeyMemoryTraces& tracesOf(const CXBarGroup& section)
 {
-    const bool isKeyRow = dynamic_cast<const CXBarPPGroup*>(&section) != nullptr;
-    return section.GetGroupID() == electronics::AUX ? OF_AUX : isKeyRow ? OF_KEY_ROW : OF_ROW;
+    return section.GetGroupID() == electronics::AUX ? OF_AUX : hasKeyRow(section.row) ? OF_KEY_ROW : OF_ROW;
 }
 
 }  // namespace
