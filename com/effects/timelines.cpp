@@ -78,15 +78,14 @@ void CTimelinesVidObj::takeTimeline(CVideoObjectMsg& msg, const Keyword&)
     next->effect = effect;
     next->startTime = header.start < 0 ? header.start + 0 : 0;
     CViewTLTriggerNode trigger;
-    const int size = static_cast<int>(msg.data.size());
-    for (int i = 0, end = sizeof header + sizeof trigger; i < header.triggers; ++i, end += sizeof trigger)
-        if (i == 0 && end > size)
-            break;
-        else if (data.take(trigger))
+    const int size = static_cast<int>(msg.data.size()),
+              triggers = data.rest().size() < sizeof trigger ? 0 : header.triggers + 0;
+    for (int i = 1; i <= triggers; ++i)
+        if (data.take(trigger))
             next->triggers.push_back(trigger);
         else
-            io::printf("ERROR unbufferFromTransport(): offset + sizeof(CViewTLTriggerNode)=%d and size==%d\n", end,
-                       size);
+            io::printf("ERROR unbufferFromTransport(): offset + sizeof(CViewTLTriggerNode)=%d and size==%d\n",
+                       static_cast<int>(sizeof header + i * sizeof trigger), size);
     Stored<double> time;
     for (int i = 0; i < header.keyframes && data.take(time); ++i)
         next->keyframes.push_back(time);
