@@ -178,7 +178,7 @@ std::string Unit::takePart(const Keyword& row, const CVideoObjectMsg& msg)
     const auto parts = row.rule.ofRecord;
     Reader data(msg.data);
     std::size_t number = parts.size() == 1 ? 1 : data.take<u8>(), size = object->allBytes(row.field).size();
-    number -= row.rule.flags != 0 && number > TWINS ? TWINS : 0;
+    number -= (row.rule.flags & twins) != 0 && number > TWINS ? TWINS : 0;
     if (number > parts.size())
         return "there are " + std::to_string(parts.size()) + " values";
     if (number != 0)

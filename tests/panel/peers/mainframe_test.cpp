@@ -733,6 +733,22 @@ TEST_F(RunningPanel, SeesChannelsLeaveTheirLoop)
     });
 }
 
+// A light has more values than any other record.
+TEST_F(RunningPanel, SeesTheColourOfAFlareChanged)
+{
+    setup.type = 0x84;
+    live([](peer::Mainframe&) {
+        using Channel = CTEChannelVidObj;
+        constexpr TCmdDestObj CHANNEL{CD_ME1, Channel::FIRST_INSTANCE};
+        const Channel* const channel = CDataBase::GetInstance()->GetEntry(CHANNEL);
+        const auto& colour = channel->record<TEffectChannel>().mLight[0].mFlareColor;
+        for (const u8 part : {Channel::FLARE_HUE, Channel::FLARE_SATURATION, Channel::FLARE_BRIGHTNESS}) {
+            say({CHANNEL, Channel::Light1, SET, {part, 0, 0, 0, 0x3F}});
+            EXPECT_EQ(colour[part - Channel::FLARE_HUE], .5F) << int{part};
+        }
+    });
+}
+
 // An effect moves the channels that take part in it, and those that are edited together change alike.
 TEST_F(RunningPanel, SeesEffectsMoveTheirChannels)
 {
