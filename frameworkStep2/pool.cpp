@@ -68,7 +68,6 @@ RetVal ReturnMsgBlkToPool(CsmMsg* msg)
 void ReturnDataChainToPool(CsmDataHdrBlk* first)
 {
     while (first) {
-        logPrintf("\nReturnDataHdrBlkToPool");
         CsmDataHdrBlk* const next = std::exchange(first->next, nullptr);
         first->length = first->read = 0;
         first->inUse = false;
