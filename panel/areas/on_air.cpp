@@ -204,7 +204,7 @@ static void drawOnAirLamp(int lamp)
     for (std::size_t i = 0; i < places.size(); ++i)
         panelLamps().SetLamp(places[i], states[i]);
     if (lamp < KEYERS)
-        panelLamps().SetBusOnAirHighlight(lamp, states[0] == Lit || (states[0] == Slow && panelLamps().slowPhase()));
+        panelLamps().SetBusOnAirHighlight(lamp, panelLamps().isLit(states[0]));
 }
 
 void drawOnAirLamps()

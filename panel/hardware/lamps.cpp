@@ -64,12 +64,12 @@ void CLamp::show(unsigned lamp)
         return;
     const Lamp state = shown(lamp);
     const auto flash = std::ranges::find_if(flashing, [=](const Flashing& any) { return any.isOn(lamp); });
-    const bool isLit = flash != flashing.end() ? flash->isLit : state >= Slow ? phases[state - Slow] : state == Lit;
-    if (sent[lamp] == (isLit ? On : Off))
+    const bool isOn = flash != flashing.end() ? flash->isLit : isLit(state);
+    if (sent[lamp] == (isOn ? On : Off))
         return;
-    sent[lamp] = isLit ? On : Off;
-    CControlpanelHardware::GetInstance()->SetLamp(lamp, isLit);
-    CCpTestD::GetInstance()->SetLamp(lamp, isLit);
+    sent[lamp] = isOn ? On : Off;
+    CControlpanelHardware::GetInstance()->SetLamp(lamp, isOn);
+    CCpTestD::GetInstance()->SetLamp(lamp, isOn);
 }
 
 // --- blinking ----------------------------------------------------------------------------------------------------

@@ -31,7 +31,8 @@ public:
     void EnableBlinking(bool on) { isBlinkingEnabled = on; }
     void Forget();  // somebody else has used the lamps: everything goes out anew
 
-    bool slowPhase() const { return phases[0]; }  // of everything that blinks slowly: 1/4 s lit, 1/4 s dark
+    // Whether a lamp in this state is lit at this moment: all that blink alike do so together.
+    bool isLit(Lamp state) const { return state >= Slow ? phases[state - Slow] : state == Lit; }
 
     const char* GetName() const override { return "LAMP"; }
     bool OnShowState() override;

@@ -9,6 +9,7 @@
 #include "com/messages/command.h"
 #include "com/settings/parser.h"
 #include "com/settings/settings.h"
+#include "panel/hardware/lamps.h"
 #include "platform/io/io.h"
 #include "platform/io/listing.h"
 
@@ -429,7 +430,7 @@ void CSatPanel::RefreshState()
         if (section == nullptr)
             return;
         traceFrom(2, "\n set Lamp %x \n", button.address);
-        button.isLit = section->GetLamp(button.address & 0xFF, button.object) != Dark;
+        button.isLit = panelLamps().isLit(section->GetLamp(button.address & 0xFF, button.object));
         traceFrom(1, "CSatPanel::SetLamp() : physButton=%d logButton=0x%-4.4x\n", number, button.address);
     });
     satellite.forEachShown(SAT_DISPLAYS, [this](u8, u8, SatElement& display) {
@@ -451,9 +452,11 @@ void CSatPanel::mirror()
         const CPanelSection* const section = sectionOf(button);
         if (section == nullptr || (CSatProtIfc::IsDelegation(button) && CSatProtIfc::onlyChangesPages(button)))
             return;
-        const bool isLit = section->GetLamp(button.address & 0xFF, button.object) != Dark;
+        const bool isLit = panelLamps().isLit(section->GetLamp(button.address & 0xFF, button.object));
         areLampsNew |= std::exchange(button.isLit, isLit) != isLit;
     });
+    std::vector<std::pair<CSatProtIfc::Place, Cell>>
+        news;  // each group gets its own, also when they show the same page
     satellite.forEachShown(SAT_DISPLAYS, [&](u8 group, u8 number, const SatElement& display) {
         const CPanelSection* const section = sectionOf(display);
         if (section == nullptr)
@@ -466,8 +469,10 @@ void CSatPanel::mirror()
                 group, number, std::string(display.text.data(), display.text.size()).c_str(), display.object.cd,
                 display.object.co, display.object.keyword, display.object.level, display.address);
         if (text != display.text)
-            WriteDisplay(group, number, {text.data(), text.size()});
+            news.push_back({{group, number}, text});
     });
+    for (const auto& [place, text] : news)
+        WriteDisplay(place.group, place.number, {text.data(), text.size()});
     if (areLampsNew)
         SendButtonBitmap();
     if (isNewPage)

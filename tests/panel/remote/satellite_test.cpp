@@ -2,6 +2,7 @@
 
 #include "com/core/tasks.h"
 #include "com/core/text.h"
+#include "com/model/transition.h"
 #include "com/network/attach.h"
 #include "panel/areas/bus_rows/bus_rows.h"
 #include "panel/areas/keypad/keypad.h"
@@ -9,6 +10,8 @@
 #include "panel/state/panel_state.h"
 #include "tests/com/remote/remote_services.h"
 #include "tests/panel/story.h"
+
+#include <set>
 
 namespace {
 
@@ -51,6 +54,12 @@ public:
     {
         answer();
         return group * 2 + button / 8 < lamps.size() && (lamps[group * 2 + button / 8] >> button % 8 & 1) != 0;
+    }
+
+    std::set<u8> takeWritten()  // the groups that have got a new text in one of their displays
+    {
+        answer();
+        return std::exchange(written, {});
     }
 
     static void start(const std::string& script)
@@ -96,6 +105,8 @@ private:
                     tell(reply);
                 } else if (data.size() > 3 && data[0] == 't' && data[1] == 0xFF) {
                     texts = data;
+                } else if (data.size() > 3 && data[0] == 't') {
+                    written.insert(data[1]);
                 } else if (data[0] == 'l') {
                     lamps.assign(data.begin() + 4, data.end());
                 }
@@ -106,6 +117,7 @@ private:
     const u8 groups, displays;
     const Asking asking;
     std::vector<u8> lamps;
+    std::set<u8> written;
 };
 
 class SatelliteStory : public PanelStory {
@@ -428,6 +440,54 @@ TEST_F(SatelliteStory, MayAskForItsLampsAtAnyTime)
         EXPECT_TRUE(isHeld());
         taskDelay(A_MINUTE + CYCLE);
         EXPECT_FALSE(isHeld());
+    });
+}
+
+// A key of the satellite tells as much as that of the panel: it is lit while all fades to black, and blinks when all is.
+TEST_F(SatelliteStory, BlinksAsThePanelDoes)
+{
+    work([&](peer::Mainframe&) {
+        constexpr Address FADE = 0x5501;
+        Satellite satellite;
+        teach(satellite, 0, 3, FADE);
+        taskDelay(START_TICKS);
+        const CTransi* const transition = CDataBase::GetInstance()->GetEntry({CD_PP, CTransi::INSTANCE});
+        TTransi& state = transition->record<TTransi>();
+        const auto blinks = [&] {
+            taskDelay(2 * CYCLE);
+            const bool first = satellite.isLit(0, 3);
+            return waitFor(sysClkRateGet(), [&] { return satellite.isLit(0, 3) != first; });
+        };
+        state.countdown[VC_FTB] = 25;
+        EXPECT_FALSE(blinks());
+        EXPECT_TRUE(satellite.isLit(0, 3));
+        state.countdown[VC_FTB] = 0;
+        state.videoComponentAmount[VC_FTB] = VC_AMOUNT_MAX;
+        EXPECT_TRUE(blinks());
+    });
+}
+
+// Two groups may show the same page. When a source gets another name, both say so.
+TEST_F(SatelliteStory, HasTheSameNamesWhereverAPageIsShown)
+{
+    work([&](peer::Mainframe&) {
+        constexpr u8 PAGE = 3;
+        Satellite satellite(PAGE);
+        teach(satellite, 0, 3, PROGRAM_KEY);
+        taskDelay(START_TICKS);
+        CSatProtIfc& map = CSatPanel::find()->map();
+        map.SetExtButtonNum(1);
+        SatElement& toPage = *map.at(SAT_BUTTONS, 0, 5);
+        toPage.toggle = SAT_PAGE;
+        toPage.subGroup = {1, 2};
+        toPage.toGroup = {PAGE, PAGE};
+        satellite.press(0, 5);
+        taskDelay(CYCLE);
+        satellite.takeWritten();
+        SatElement& name = *map.at(SAT_DISPLAYS, PAGE, 0);
+        name = {.address = PROGRAM_KEY, .object = map.at(SAT_BUTTONS, 0, 3)->object};
+        taskDelay(CYCLE);
+        EXPECT_EQ(satellite.takeWritten(), (std::set<u8>{1, 2}));
     });
 }
 
