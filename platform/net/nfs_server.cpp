@@ -34,7 +34,7 @@ struct Export {
 };
 
 struct Reply {
-    std::string key;
+    std::string key;  // the client and his call, to the last byte
     std::string bytes;
 };
 
@@ -203,9 +203,18 @@ private:
         return attributes(path);
     }
 
+    // A file can be cut, and grows as it is written.
     int size(const std::string& path)
     {
-        if (nfs::wishedSize(arguments) == 0 && io::Descriptor(io::open(path.c_str(), O_WRONLY | O_TRUNC)) < 0)
+        const u32 wished = nfs::wishedSize(arguments);
+        struct stat info;
+        if (io::stat(path.c_str(), &info) != 0)
+            return errno;
+        std::string contents;
+        const bool isCut = wished < info.st_size;
+        if (isCut && wished != 0 && io::readWhole(path.c_str(), contents) != 0)
+            return errno;
+        if (isCut && io::writeWhole(path.c_str(), std::string_view(contents).substr(0, wished)) != 0)
             return errno;
         return attributes(path);
     }
@@ -376,8 +385,8 @@ void serve(const char* service, std::span<const Program> programs)
         return;
     auto& replies = server().replies;
     for (Datagram datagram; socket->receive(datagram, 0) == 0;) {
-        const std::string key = dotted(datagram.from.sin_addr.s_addr) + ":" + std::to_string(datagram.from.sin_port) +
-                                datagram.bytes.substr(0, 4);
+        const std::string key =
+            dotted(datagram.from.sin_addr.s_addr) + ":" + std::to_string(datagram.from.sin_port) + datagram.bytes;
         auto known = std::ranges::find(replies, key, &Reply::key);
         if (known == replies.end()) {
             std::string answer = answerOf(programs, datagram);
@@ -438,6 +447,7 @@ int nfsUnexport(const char* directory)
     net::Server& server = net::server();
     const auto gone = std::erase_if(server.exports, [&](const net::Export& each) { return each.directory == path; });
     net::pathsChange([&](const std::string& each) { return net::below(each, path) ? std::string() : each; });
+    server.replies.clear();  // a client may number its calls anew with each export
     return gone ? 0 : net::result(ENOENT);
 }
 

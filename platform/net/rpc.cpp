@@ -9,7 +9,6 @@ namespace net::rpc {
 namespace {
 
 constexpr int SILENCE_SECONDS = 3;
-constexpr int REPEATS_A_SECOND = 2;
 
 enum { CALL = 0, REPLY = 1, RPC_VERSION = 2, NO_AUTHENTICATION = 0, UNIX_AUTHENTICATION = 1 };
 
@@ -89,9 +88,9 @@ std::optional<std::string> call(u32 address, int port, Program program, int vers
     const std::string sent = header(id, program, version, procedure) + arguments.bytes;
     const sockaddr_in server = socketAddress(address, port);
     const auto socket = socketMake(SOCK_DGRAM);
-    const int repeatTicks = sysClkRateGet() / REPEATS_A_SECOND;
+    const int repeatTicks = sysClkRateGet();  // a slow server carries out each repeated call, too, before the next one
     int code = ETIMEDOUT;
-    for (int round = 0; round < SILENCE_SECONDS * REPEATS_A_SECOND; ++round) {
+    for (int tries = SILENCE_SECONDS; tries > 0; --tries) {
         if ((code = socket->send(sent, server)))
             break;
         code = ETIMEDOUT;

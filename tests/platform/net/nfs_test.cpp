@@ -161,3 +161,81 @@ TEST(MemoryLan, GivesUpADirectoryWithoutEnd)
         EXPECT_EQ(errno, EIO);
     });
 }
+
+// A master that was started anew begins to count its calls anew, too.
+TEST(MemoryLan, AnswersAnewMountWithANewAnswer)
+{
+    live(IN_MEMORY, [] {
+        using namespace net;
+        const auto beginAnew = [] {
+            on(1, [] {
+                nfsUnexport("/hd0");
+                nfsExport("/hd0");
+            });
+        };
+        on(1, [] {
+            diskAdd("/hd0");
+            nfsdInit(1, 1, 25, 0, 0, 0);
+        });
+        beginAnew();
+        kernel::settle();
+        const auto master = socketMake(SOCK_DGRAM);
+        const auto call = [&](u32 id, rpc::Program program, u32 version, u32 procedure, const rpc::Writer& arguments) {
+            rpc::Writer made;
+            made.number(id).number(0).number(2).number(program).number(version).number(procedure);
+            made.number(0).number(0).number(0).number(0);
+            master->send(made.bytes + arguments.bytes, socketAddress(inet_addr("127.0.0.3"), 2049));
+            Datagram answer;
+            master->waitReadable(200);
+            master->receive(answer, MSG_DONTWAIT);
+            constexpr std::size_t HEADER = 24;
+            return answer.bytes.substr(std::min(HEADER, answer.bytes.size()));
+        };
+        const auto lookUp = [&] {
+            const std::string root =
+                call(1, rpc::MOUNT, nfs::MOUNT_VERSION, nfs::MOUNT, rpc::Writer().text("/hd0")).substr(4);
+            return call(2, rpc::NFS, nfs::VERSION, nfs::LOOK_UP, rpc::Writer().fixed(root).text("clip"));
+        };
+        EXPECT_EQ(lookUp(), rpc::Writer().number(ENOENT).bytes);
+        on(1, [] { fileWrite("/hd0/clip", "long text"); });
+        beginAnew();
+        const std::string found = lookUp();
+        ASSERT_GT(found.size(), 4 + nfs::HANDLE_SIZE);
+
+        for (const u32 size : {nfs::UNCHANGED, 20u, 4u, 0u}) {
+            rpc::Writer wishes;
+            nfs::wishesWrite(wishes.fixed(found.substr(4, nfs::HANDLE_SIZE)), nfs::UNCHANGED, size);
+            call(2, rpc::NFS, nfs::VERSION, nfs::SET_ATTRIBUTES, wishes);
+            EXPECT_EQ(on(1, [] { return fileRead("/hd0/clip"); }), std::string("long text").substr(0, size));
+        }
+    });
+}
+
+// It carries out each call that has ever come, one after the other.
+TEST(MemoryLan, UsesASlowDisk)
+{
+    live(IN_MEMORY, [] {
+        using namespace net;
+        on(1, [] {
+            diskAdd("/hd0");
+            nfsdInit(1, 1, 25, 0, 0, 0);
+            nfsExport("/hd0");
+        });
+        for (const int port : {111, 2049})
+            taskSpawnJob("tSlow", 20, 20000, [=] {
+                taskHostSet(2);
+                const auto socket = socketMake(SOCK_DGRAM), disk = socketMake(SOCK_DGRAM);
+                socket->bind(port);
+                for (Datagram call, answer; socket->receive(call, 0) == 0;) {
+                    taskDelay(180);
+                    disk->send(call.bytes, socketAddress(inet_addr("127.0.0.3"), port));
+                    disk->receive(answer, 0);
+                    socket->send(answer.bytes, call.from);
+                }
+            });
+        kernel::settle();
+        ASSERT_EQ(nfs2Mount("127.0.0.4", "/hd0", "/mfhdd"), 0);
+        fileWrite("/mfhdd/clip", pattern(50'000));
+        EXPECT_EQ(fileRead("/mfhdd/clip"), pattern(50'000));
+    });
+}
