@@ -215,18 +215,20 @@ void forgetApplication()
     }
 }
 
-// The answer reaches the application's settings.
-std::string askForName()
+// The answer reaches the application's settings. A mainframe that does one thing after the other may still have to come
+// to the first question when the last one has been asked.
+std::string askForName(const bool& isGivenUp)
 {
-    constexpr int TRIES = 6, ANSWER_TICKS = 51;
-    for (int attempt = 0; attempt < TRIES; ++attempt) {
+    constexpr int TRIES = 6, ANSWER_TICKS = 51, LAST_ANSWER_TICKS = 1000;
+    for (int attempt = 1; attempt <= TRIES; ++attempt) {
         {
             const ModelLock model;
             CCommandSender sender;
             sender.SendTo(ADDR_MAINFRAME, 0, AC_READ, CAppSettings::ADDRESS, CAppSettings::ApplicationName);
             sender.SendTo(ADDR_MAINFRAME, 0, AC_READ, CAppControl::ADDRESS, CAppControl::DataBaseAppliState);
         }
-        for (int tick = 0; tick < ANSWER_TICKS; ++tick) {
+        const int ticks = attempt < TRIES ? ANSWER_TICKS : LAST_ANSWER_TICKS;
+        for (int tick = 0; tick < ticks && !isGivenUp; ++tick) {
             const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS);
             const std::string name(settings != nullptr && settings->IsRunning() ? settings->GetAppName() : "");
             trace(4, " tickCnt=%i\n", tick);
@@ -251,7 +253,7 @@ bool loadMainframeFiles(const bool& isGivenUp)
     trace(1, "appNo = %i\n", 0);
     for (const s64 start = ticksUp(); !isGivenUp && ticksSince(start) < PATIENCE_SECONDS * sysClkRateGet();) {
         forgetApplication();
-        const std::string name = askForName();
+        const std::string name = askForName(isGivenUp);
         trace(1, "%s:applicationRunning =%i\n", "ApplicationNameKnown", !name.empty());
         if (name.empty()) {
             trace(1, "%s BREAK2\n", TASK);

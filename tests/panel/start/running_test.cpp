@@ -85,6 +85,15 @@ TEST_F(RunningPanel, TakesALateAnswerOfItsMainframe)
     });
 }
 
+// It carries out all that it was ever asked, one after the other.
+TEST_F(RunningPanel, StartsHoweverLongItsMainframeNeedsForEachMessage)
+{
+    start([&](peer::Mainframe& mainframe) {
+        mainframe.answerTicks = 250;
+        EXPECT_TRUE(mainframe.waitForPanel(200 * 60)) << console;
+    });
+}
+
 // The files of the one before are gone then.
 TEST_F(RunningPanel, StartsWhileAnotherApplicationIsLoaded)
 {
