@@ -4,6 +4,7 @@
 #include "com/core/tasks.h"
 #include "com/files/application_archives.h"
 #include "com/files/application_control.h"
+#include "com/files/tftp_copy.h"
 #include "com/logs/error_log.h"
 #include "com/messages/command.h"
 #include "com/messages/video_object.h"
@@ -13,7 +14,6 @@
 #include "com/system/system.h"
 #include "platform/io/io.h"
 #include "platform/net/net.h"
-#include "platform/net/transfer.h"
 
 static constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS;
 static constexpr char OWN_FILES[] = "/appli/current/";
@@ -145,7 +145,7 @@ bool CAppLoad::fetch(const std::string& directory, const char* title)
     const auto get = [&] {
         traceFrom(2, "\n\n\tRemote IP  :'%s'\n\tlocal file :'%s'\n\tremote file:'%s'\n", server.c_str(), local.c_str(),
                   remote.c_str());
-        return tftpCopy(server.c_str(), 0, remote.c_str(), "get", "binary", file);
+        return appTFTPCopy(server.c_str(), remote.c_str(), "get", file, 0, 0);
     };
     if (copyFile(title, remote, get))
         return file.close() == OK;

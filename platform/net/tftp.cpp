@@ -1,5 +1,6 @@
 #include "platform/net/tftp.h"
 
+#include "platform/kernel/job.h"
 #include "platform/kernel/kernel.h"
 
 #include <algorithm>
@@ -10,7 +11,6 @@ namespace {
 
 constexpr int SILENCE_SECONDS = 5;
 constexpr int REPEATS_A_SECOND = 2;
-constexpr int REQUEST_SECONDS = 4;      // in which a server may open the file
 constexpr int RARE_REPEAT_SECONDS = 6;  // many clients repeat after five seconds
 
 int word(std::string_view bytes, std::size_t at)
@@ -18,6 +18,12 @@ int word(std::string_view bytes, std::size_t at)
     return bytes.size() < at + 2
                ? -1
                : static_cast<unsigned char>(bytes[at]) << 8 | static_cast<unsigned char>(bytes[at + 1]);
+}
+
+void refuseStranger(Socket& socket, const Datagram& datagram)
+{
+    if (word(datagram.bytes, 0) != FAULT)
+        socket.send(packet(FAULT, UNKNOWN_TRANSFER, std::string_view("unknown transfer\0", 17)), datagram.from);
 }
 
 int errorOf(int fault)
@@ -131,11 +137,15 @@ bool Transfer::ask(std::string sent, Kind wanted, int wantedNumber)
     // Of the clients that send a file, many repeat what got lost, but begin to wait anew with whatever they hear. Others
     // repeat it only when they are asked, so the server does that last.
     const bool isLast = isServer && wanted == DATA;
-    // A server may take a repeated request for another one. Then it refuses it, since the file is open, or it empties the
-    // file that it has just been sent.
+    // A request is never repeated: a server may take it for another one. Then it refuses it, since the file is open, or it
+    // empties the file that it has just been sent.
     const bool isRequest = port == STILL_OPEN;
-    const int second = sysClkRateGet(), patienceTicks = (isServer ? 2 * RARE_REPEAT_SECONDS : SILENCE_SECONDS) * second;
-    const int repeatTicks = isRequest ? REQUEST_SECONDS * second
+    const int second = sysClkRateGet();
+    const int patienceTicks = (isServer    ? 2 * RARE_REPEAT_SECONDS
+                               : isRequest ? requestSeconds
+                                           : SILENCE_SECONDS) *
+                              second;
+    const int repeatTicks = isRequest ? patienceTicks
                             : isLast  ? RARE_REPEAT_SECONDS * second
                                       : second / REPEATS_A_SECOND;
     for (int rest = patienceTicks; rest > 0; rest -= repeatTicks) {
@@ -151,7 +161,21 @@ bool Transfer::ask(std::string sent, Kind wanted, int wantedNumber)
                 return false;
         }
     }
+    if (!isServer)
+        refuseLate();
     return fail(ETIMEDOUT, "no answer");
+}
+
+// A server that does one thing after the other comes to a request also when nobody waits for it any more. Unless it is
+// told so, it asks for answers until it gives up, and keeps all others waiting.
+void Transfer::refuseLate() const
+{
+    constexpr int PRIORITY = 150, STACK = 20000, LATE_SECONDS = 60;
+    taskSpawnJob("tTftpLate", PRIORITY, STACK, [given = socket] {
+        for (Datagram late; given->waitReadable(LATE_SECONDS * sysClkRateGet());)
+            if (given->receive(late, MSG_DONTWAIT) == 0)
+                refuseStranger(*given, late);
+    });
 }
 
 // Is it the packet that is waited for?
@@ -162,8 +186,7 @@ bool Transfer::take(Datagram& datagram, Kind wanted, int wantedNumber)
     const int kind = word(datagram.bytes, 0);
     const int its = word(datagram.bytes, 2);
     if (port == FINAL && datagram.from.sin_port != other.sin_port) {
-        if (kind != FAULT)
-            socket->send(packet(FAULT, UNKNOWN_TRANSFER, std::string_view("unknown transfer\0", 17)), datagram.from);
+        refuseStranger(*socket, datagram);
         return false;
     }
     if (kind == FAULT) {

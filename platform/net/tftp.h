@@ -61,6 +61,7 @@ public:
 
     void refuse(Fault fault, std::string_view text);
 
+    int requestSeconds = 5;  // in which a server comes to a request
     std::string reason;
     int error = 0;            // the errno that fits it
     bool isAnswered = false;  // the other end has taken part
@@ -68,6 +69,7 @@ public:
 private:
     bool take(Datagram& datagram, Kind wanted, int number);
     bool fail(int code, std::string_view text);
+    void refuseLate() const;
     void transmit();
 
     const bool isServer;

@@ -45,9 +45,8 @@ bool store(Transfer& transfer, const Order& order, const std::function<bool(std:
     return transfer.ask(order.request(), tftp::ACKNOWLEDGE, 0) && transfer.send(next);
 }
 
-int get(const Order& order, int fd)
+int get(const Order& order, Transfer& transfer, int fd)
 {
-    Transfer transfer(order.server, Transfer::STILL_OPEN, order.ascii);
     std::string whole;
     if (!transfer.receiveWhole(order.request(), whole))
         return result(transfer.error);
@@ -55,7 +54,7 @@ int get(const Order& order, int fd)
     return tftp::writeAll(fd, whole) ? 0 : -1;
 }
 
-int put(const Order& order, int fd)
+int put(const Order& order, Transfer& transfer, int fd)
 {
     const long begin = io::lseek(fd, 0, SEEK_CUR);
     std::string read;
@@ -67,7 +66,6 @@ int put(const Order& order, int fd)
             read += piece;
         return count >= 0;
     };
-    Transfer transfer(order.server, Transfer::STILL_OPEN, order.ascii);
     if (store(transfer, order, next))
         return 0;
     if (begin >= 0)
@@ -145,12 +143,15 @@ void run(const Errand& errand)
 }  // namespace
 }  // namespace net
 
-int tftpCopy(const char* host, int port, const char* file, const char* command, const char* mode, int fd)
+int tftpCopy(const char* host, int port, const char* file, const char* command, const char* mode, int fd,
+             int requestSeconds)
 {
     net::Order order;
     if (int refused = net::understand(host, port, file, command, mode, order))
         return net::result(refused);
-    return order.get ? net::get(order, fd) : net::put(order, fd);
+    net::Transfer transfer(order.server, net::Transfer::STILL_OPEN, order.ascii);
+    transfer.requestSeconds = requestSeconds;
+    return order.get ? net::get(order, transfer, fd) : net::put(order, transfer, fd);
 }
 
 int tftpXfer(const char* host, int port, const char* file, const char* command, const char* mode, int* data, int* error)

@@ -22,6 +22,7 @@ void boards()
             diskAdd("/ramdisk");
             net::serversStart(nullptr);
         });
+    kernel::settle();
 }
 
 int copy(const char* command, const char* remote, int fd, const char* host = MAINFRAME, const char* mode = "binary")
@@ -72,17 +73,23 @@ void objectAdd()
 void moveFiles()
 {
     boards();
+    const auto copyAtLast = [](const char* command, const char* remote, int fd, const char* host = MAINFRAME) {
+        while (copy(command, remote, fd, host) != 0)
+            if (errno != ETIMEDOUT)  // else the request was lost
+                return -1;
+        return 0;
+    };
     for (const std::size_t size : {0, 511, 512, 513, 5000}) {
         const std::string text = pattern(size);
         fileWrite("/flash3/sent", text);
-        EXPECT_EQ(copy("put", "/flash3/there", opened("/flash3/sent", O_RDONLY)), 0) << size;
+        EXPECT_EQ(copyAtLast("put", "/flash3/there", opened("/flash3/sent", O_RDONLY)), 0) << size;
         EXPECT_EQ(on(1, [] { return fileRead("/flash3/there"); }), text) << size;
-        EXPECT_EQ(copy("get", "\\flash3\\there", opened("/flash3/back", NEW)), 0) << size;
+        EXPECT_EQ(copyAtLast("get", "\\flash3\\there", opened("/flash3/back", NEW)), 0) << size;
         EXPECT_EQ(fileRead("/flash3/back"), text) << size;
     }
     fileWrite("/ramdisk/error.txt", "own");
     for (const char* own : {"127.0.0.1", "127.0.0.2", "panel"}) {
-        EXPECT_EQ(copy("get", "/ramdisk/error.txt", opened("/flash3/back", NEW), own), 0) << own;
+        EXPECT_EQ(copyAtLast("get", "/ramdisk/error.txt", opened("/flash3/back", NEW), own), 0) << own;
         EXPECT_EQ(fileRead("/flash3/back"), "own");
     }
 }
@@ -240,7 +247,6 @@ void serveRareRepeats()
 {
     using namespace net::tftp;
     boards();
-    kernel::settle();
     const io::Descriptor client(net::socket(AF_INET, SOCK_DGRAM, 0));
     const auto send = [&](const std::string& packet, const sockaddr_in& to) {
         net::sendto(client, packet.data(), packet.size(), 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
@@ -308,9 +314,10 @@ void waitForSlowServers()
             taskSpawnJob("tSlowFile", 10, 20000,
                          [=, from = request.from, isWritten = request.bytes[1] == WRITE] { serve(from, isWritten); });
     });
+    kernel::settle();
     diskAdd("/flash3");
     fileWrite("/flash3/sent", "settings");
-    for (const int openTicks : {0, 160, 240, 700})
+    for (const int openTicks : {0, 160, 240, 700, 950})
         for (const bool opensTwice : {false, true}) {
             file = {.opensTwice = opensTwice, .openTicks = openTicks};
             EXPECT_EQ(copy("put", "envir", opened("/flash3/sent", O_RDONLY)), 0) << openTicks;
