@@ -3,14 +3,19 @@
 #include "platform/kernel/host.h"
 
 #include <X11/Xlib.h>
+#include <atomic>
 #include <dlfcn.h>
 #include <pthread.h>
 
 namespace {
 
+std::atomic<bool> isLost = false;
+
 int endThread(Display*)
 {
-    kernel::interrupt([] { printErr("the display has gone; the panel goes on without its window\n"); });
+    isLost = true;
+    kernel::interrupt(
+        [] { printErr("the display has gone; the panel goes on without its windows until it is started again\n"); });
     pthread_exit(nullptr);
 }
 
@@ -22,3 +27,5 @@ void screen::outliveDisplay()
     if (void* const function = library ? dlsym(library, "XSetIOErrorHandler") : nullptr)
         reinterpret_cast<decltype(&XSetIOErrorHandler)>(function)(endThread);
 }
+
+bool screen::isDisplayLost() { return isLost; }

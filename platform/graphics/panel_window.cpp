@@ -32,9 +32,7 @@ void Window::open(const char* title, int left, int top, double scale)
 
 void Window::close()
 {
-    letGo();
-    lifting.merge(std::exchange(held, {}));
-    lift();
+    letGoOfAll();
     wanted.clear();
     SDL_DestroyTexture(texture);
     SDL_DestroyRenderer(renderer);
@@ -130,6 +128,13 @@ void Window::letGo()
         for (const electronics::Address fader : {JOYSTICK_X, JOYSTICK_Y, JOYSTICK_Z})
             panel.move(fader, electronics::FADER_MIDDLE);
     }
+}
+
+void Window::letGoOfAll()
+{
+    letGo();
+    lifting.merge(std::exchange(held, {}));
+    lift();
 }
 
 void Window::lift()

@@ -21,17 +21,18 @@ public:
     explicit Window(electronics::FrontPanel& newPanel) : panel(newPanel) {}
 
     void open(const char* title, int left, int top, double scale);
-    // Lets go of all that the mouse still holds.
     void close();
     bool isMeant(const SDL_Event& event) const;
     void serve(const SDL_Event& event);
+    // Of what the mouse has taken hold of; keys that were clicked with Shift stay held.
+    void letGo();
+    void letGoOfAll();
     // To be called again and again: shows what has changed, and lifts fingers. Costs nothing when nothing happens.
     void refresh();
 
 private:
     void fit();
     void press(const Control& control);
-    void letGo();
     void lift();
     void drag();
     void showTitle();

@@ -91,11 +91,13 @@ struct Window {
     void destroy();
     void run();
     void serve(const SDL_Event& event);
+    bool hasButtonGoneUp();
+    void letGo();
 
     SDL_Window* window = nullptr;
     SDL_Renderer* renderer = nullptr;
     SDL_Texture* texture = nullptr;
-    bool touched = false;
+    bool isButtonDown = false, touched = false;
     int x = 0, y = 0;
     panel::Window keys{electronics::frontPanel()};
 };
@@ -138,6 +140,7 @@ bool Window::create(const char* title)
 
 void Window::destroy()
 {
+    letGo();
     keys.close();
     SDL_DestroyTexture(texture);
     SDL_DestroyRenderer(renderer);
@@ -158,6 +161,8 @@ void Window::run()
             serve(event);
             redraw |= event.type == SDL_WINDOWEVENT;
         }
+        if (hasButtonGoneUp())
+            letGo();
         keys.refresh();
         if (const auto* picture = pictures.take()) {
             SDL_UpdateTexture(texture, nullptr, picture->data(), WIDTH * 2);
@@ -169,6 +174,20 @@ void Window::run()
             SDL_RenderPresent(renderer);
         }
     }
+}
+
+// Operators also let go beside the windows, and some window managers keep that event to themselves.
+bool Window::hasButtonGoneUp()
+{
+    const bool isDown = SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK;
+    return std::exchange(isButtonDown, isDown) && !isDown;
+}
+
+void Window::letGo()
+{
+    keys.letGo();
+    if (std::exchange(touched, false))
+        board::touch(x, y, false);
 }
 
 void Window::serve(const SDL_Event& event)
@@ -188,9 +207,8 @@ void Window::serve(const SDL_Event& event)
     } else if (event.type == SDL_MOUSEMOTION && touched) {
         place(event.motion.x, event.motion.y);
         board::touch(x, y, true);
-    } else if (event.type == SDL_MOUSEBUTTONUP && event.button.button == SDL_BUTTON_LEFT && touched) {
-        touched = false;
-        board::touch(x, y, false);
+    } else if (event.type == SDL_MOUSEBUTTONUP && event.button.button == SDL_BUTTON_LEFT) {
+        letGo();
     } else if (event.type == SDL_MOUSEBUTTONDOWN && event.button.button == SDL_BUTTON_RIGHT) {
         screen::rightClick();
     }
@@ -205,13 +223,21 @@ namespace screen {
 bool open(const char* title)
 {
     close();
+    if (isDisplayLost())
+        return false;
     auto window = std::make_unique<Window>();
     std::promise<bool> created;
     window->thread = kernel::hostThread([self = window.get(), name = std::string(title), &created] {
         const bool ready = self->create(name.c_str());
         created.set_value(ready);
-        if (ready)
-            self->run();
+        try {
+            if (ready)
+                self->run();
+        } catch (...) {  // when the display is lost; nobody could let go any more
+            self->letGo();
+            self->keys.letGoOfAll();
+            throw;
+        }
         self->destroy();
     });
     if (!created.get_future().get()) {

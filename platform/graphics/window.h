@@ -11,5 +11,7 @@ void present(const ugl_bitmap& picture);
 // X11 ends a process that loses its display. After this call only the thread of the window ends, and the panel goes on
 // without it.
 void outliveDisplay();
+// SDL keeps a lost display, and a new window on it would end the process.
+bool isDisplayLost();
 
 }  // namespace screen

@@ -6,6 +6,7 @@
 
 #include <SDL.h>
 #include <algorithm>
+#include <atomic>
 #include <gtest/gtest.h>
 #include <set>
 
@@ -13,6 +14,15 @@ using electronics::Address;
 using electronics::JOYSTICK_X;
 using electronics::JOYSTICK_Y;
 using electronics::Kind;
+
+// The buttons of the real mouse, which the tests' video driver doesn't have. The windows call this in place of SDL's own.
+static std::atomic<Uint32> realButtons = 0;
+static std::atomic<int> looks = 0;
+Uint32 SDL_GetGlobalMouseState(int*, int*)
+{
+    looks++;
+    return realButtons;
+}
 
 namespace {
 
@@ -141,6 +151,38 @@ TEST_P(PanelWindow, KeysDigipotsAndLeversFollowTheMouse)
             EXPECT_FALSE(panel.isHeld(SOURCE)) << "without the window nobody could let it go";
         },
         {"type=" + std::to_string(GetParam())});
+}
+
+// The release then belongs to no window, and may not come in at all.
+TEST(MouseBesideTheWindows, HoldsNothingOnceItsButtonIsUp)
+{
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    onScreen([](ugl_device*, ugl_input_service*) {
+        ASSERT_TRUE(screen::open("Panel"));
+        electronics::FrontPanel& panel = electronics::frontPanel();
+        const Mouse mouse;
+        constexpr Address SOURCE = 0x0010, LEVER = 0x0100;
+        const auto pushButton = [](bool down) {
+            realButtons = down ? SDL_BUTTON_LMASK : 0;
+            EXPECT_TRUE(becomes([before = looks.load()] { return looks > before + 1; }));
+        };
+
+        mouse.send(SDL_MOUSEBUTTONDOWN, Kind::key, SOURCE);
+        pushButton(true);
+        EXPECT_TRUE(panel.isHeld(SOURCE));
+        pushButton(false);
+        EXPECT_TRUE(becomes([&] { return !panel.isHeld(SOURCE); }));
+
+        mouse.send(SDL_MOUSEBUTTONDOWN, Kind::fader, LEVER, 0.5, 0.5);
+        pushButton(true);
+        EXPECT_TRUE(becomes([&] { return std::abs(panel.position(LEVER) - 2048) < 200; })) << panel.position(LEVER);
+        pushButton(false);
+        const int before = panel.position(LEVER);
+        mouse.send(SDL_MOUSEMOTION, Kind::fader, LEVER, 0.5, 0.1);
+        pushButton(false);  // the motion has been served
+        EXPECT_EQ(panel.position(LEVER), before);
+        screen::close();
+    });
 }
 
 // A window is seldom as large as the panel is drawn, so controls lie between its pixels.
