@@ -115,6 +115,7 @@ bool CInitPhase::connect()
     {
         const ModelLock model;
         isAcknowledged = false;
+        CMsgDispatcher::GetInstance()->TakeMissedFeedback();  // the files will say it
         sendConnect();
     }
     handleMessagesUntil([&] { return isAcknowledged || isRestarting; }, ACKNOWLEDGE_TICKS);

@@ -6,7 +6,6 @@
 #include "com/files/tftp_copy.h"
 #include "com/logs/error_log.h"
 #include "com/messages/command.h"
-#include "com/messages/dispatcher.h"
 #include "com/network/addresses.h"
 #include "com/network/attach.h"
 #include "com/network/device_table.h"
@@ -204,11 +203,9 @@ private:
     int loadedOf[std::size(FILES)] = {};
 };
 
-// Whatever the mainframe has told before, the files will say it.
 void forgetApplication()
 {
     const ModelLock model;
-    CMsgDispatcher::GetInstance()->TakeMissedFeedback();
     if (CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS)) {
         settings->DeleteApplicationFiles();
         settings->ClearSettings();

@@ -5,6 +5,7 @@
 #include "com/core/panel.h"
 #include "com/core/tasks.h"
 #include "com/core/text.h"
+#include "com/memory/memory.h"
 #include "com/messages/command.h"
 #include "com/model/crossbar.h"
 #include "com/network/attach.h"
@@ -62,14 +63,21 @@ TEST_F(RunningPanel, TakesTheMainframesStateWhenItAttaches)
     });
 }
 
+// The mainframe may tell the panel something as soon as it has taken it, and need not write it into a file.
 TEST_F(RunningPanel, HearsWhatOthersDoWhileItAttaches)
 {
     start([&](peer::Mainframe& mainframe) {
+        constexpr TCmdDestObj MEMORY{CD_ME1, CMemo::INSTANCE};
+        constexpr u8 REGISTER = 5;
+        ASSERT_TRUE(waitFor(2000, [&] { return mainframe.connects > 0; }));
+        mainframe.tellPanel(mainframe.panelAddresses().front(), MEMORY, CMemo::Dir,
+                            std::array<u8, 10>{REGISTER, SNAPSHOT});
         ASSERT_TRUE(waitFor(2000, [&] { return console.find("reglst.bin") != std::string::npos; }));
         mainframe.set(CROSSBAR, CCrossbar::SetProgram, TVideoInputNumber(4));
         mainframe.set(CROSSBAR, CCrossbar::SetProgram, TVideoInputNumber(5));
         ASSERT_TRUE(mainframe.waitForPanel(2000));
         EXPECT_EQ(crossbar().value(CCrossbar::SetProgram), 5);
+        EXPECT_EQ(registersOf(MEMORY)[REGISTER].registerType, SNAPSHOT);
     });
 }
 
