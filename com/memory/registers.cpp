@@ -5,14 +5,15 @@
 #include "com/files/object_file.h"
 #include "platform/net/transfer.h"
 
-using Block = std::array<TRegisterListEntry, REGISTERS>;
-static std::array<Block, 6> list;  // of the four M/Es, the application's memory, and the half M/E
+static RegisterList ownList;
 
-std::span<TRegisterListEntry, REGISTERS> registersOf(TCmdDestObj memory)
+// Those of the four M/Es come first.
+std::span<TRegisterListEntry, REGISTERS> registersOf(RegisterList& list, TCmdDestObj memory)
 {
     constexpr std::size_t APPLICATION = 4, HALF_ME = 5;
     return list[memory.cd <= CD_ME3 ? memory.cd : memory.cd == CD_HALF_ME ? HALF_ME : APPLICATION];
 }
+std::span<TRegisterListEntry, REGISTERS> registersOf(TCmdDestObj memory) { return registersOf(ownList, memory); }
 
 std::string_view shortNameOf(const TRegisterListEntry& entry)
 {
@@ -30,7 +31,7 @@ void installRegisterList()
 {
     ObjectFile registers{"reglst.bin", "TMEM_REGLST_MF", "BIN_OBJECT"};
     registers.version = "VERSION: 1.1";
-    registers.memory = {reinterpret_cast<u8*>(list.data()), sizeof list};
+    registers.memory = {reinterpret_cast<u8*>(ownList.data()), sizeof ownList};
     registers.guard = semMVideoObject;
     file = std::make_unique<CObjectFile>(std::move(registers));
     tftpdDirectoryAdd("reglst");

@@ -17,7 +17,9 @@ static_assert(sizeof(TRegisterListEntry) == 192 && offsetof(TRegisterListEntry, 
 enum RegisterType : u8 { EMPTY_REGISTER = 0, SNAPSHOT = 1, TIMELINE = 2, ATL_REGISTER = 3 };
 
 inline constexpr int REGISTERS = 100;  // of each memory
-std::span<TRegisterListEntry, REGISTERS> registersOf(TCmdDestObj memory);
+using RegisterList = std::array<std::array<TRegisterListEntry, REGISTERS>, 6>;
+std::span<TRegisterListEntry, REGISTERS> registersOf(RegisterList& list, TCmdDestObj memory);
+std::span<TRegisterListEntry, REGISTERS> registersOf(TCmdDestObj memory);  // in the panel's list
 
 std::string_view shortNameOf(const TRegisterListEntry& entry);  // up to 4 characters
 std::string_view nameOf(const TRegisterListEntry& entry);       // up to 8

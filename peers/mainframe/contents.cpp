@@ -10,6 +10,7 @@
 #include "com/state/state_area.h"
 #include "peers/mainframe/effects.h"
 #include "peers/mainframe/mainframe.h"
+#include "peers/mainframe/memories.h"
 
 namespace peer {
 
@@ -39,7 +40,7 @@ std::string Mainframe::makeFile(const std::string& path)
     if (path == "/envir_mf.bin")
         return makeStateFile(State::environment, "ENVIR_MF_BIN");
     if (path == "reglst.bin")
-        return header("TMEM_REGLST_MF", 0);
+        return header("TMEM_REGLST_MF", 0) + registerList(*this);
     if (path.starts_with("/fr_meta"))
         return header("VIDEO_STORE1_BIN", 0) + std::string(sizeof(u32), '\0');  // a table of no length
     if (path == "/rr_meta.bin" && hasRecorder) {

@@ -152,14 +152,31 @@ static void tellRegister(const Mainframe& mainframe, TCmdDestObj memory, std::si
 
 void Memory::tell(std::size_t number) { tellRegister(mainframe, object, number, own.registers[number]); }
 
-static void tellRegisters(const Mainframe& mainframe)
+std::string registerList(const Mainframe& mainframe)
 {
+    std::string file(sizeof(RegisterList), '\0');
+    RegisterList& list = *reinterpret_cast<RegisterList*>(file.data());
     for (const auto& [object, memory] : mainframe.own<Memories>().of)
-        for (std::size_t i = 0; i < REGISTERS; ++i)
-            if (memory.registers[i].entry.registerType != EMPTY_REGISTER)
-                tellRegister(mainframe, object, i, memory.registers[i]);
+        for (std::size_t i = 0; i < REGISTERS; ++i) {
+            TRegisterListEntry& entry = registersOf(list, object)[i];
+            entry = memory.registers[i].entry;
+            entry.regIndex = static_cast<u8>(i);
+        }
+    return file;
 }
-static const Greeting registerList(tellRegisters);
+
+// Panels also show the names of the registers on program and preset, and the steps. They see to these when they hear of
+// the registers.
+static void tellSelected(const Mainframe& mainframe)
+{
+    for (const auto& [object, memory] : mainframe.own<Memories>().of) {
+        const TMemoState& state = mainframe.unit(object).record<TMemoState>();
+        for (const u8 number : {state.pgmRegisterIndex, state.prstRegisterIndex})
+            if (number < REGISTERS)
+                tellRegister(mainframe, object, number, memory.registers[number]);
+    }
+}
+static const Greeting selected(tellSelected);
 
 void Memory::countSpace()
 {

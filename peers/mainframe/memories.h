@@ -48,6 +48,8 @@ struct MemoryContents {
     std::array<std::optional<SequenceStep>, 8> clipboards;
 };
 
+std::string registerList(const Mainframe& mainframe);  // of all memories, as panels fetch it
+
 class Memory {
 public:
     static constexpr TCmdDestObj FIRST{CD_PP, CMemo::INSTANCE}, LAST{CD_HALF_ME, CMemo::INSTANCE},

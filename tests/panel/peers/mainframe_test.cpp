@@ -582,7 +582,7 @@ TEST_F(RunningPanel, SeesTheLeversOfTwoPanelsWork)
         // Nobody hears that a lever moves while its panel is off.
         ask({TRANSITION, CTransi::Fader, SET, {0xFF, 0x7F}, CROSSBAR, CCrossbar::SetProgram, 0});
         CInitPhase::GetInstance()->RestartPanelRequest();
-        taskDelay(1000);
+        ASSERT_TRUE(waitFor(2000, [] { return operationPhase == OP_NORMAL; }));
         leverPlace(0, TRANSITION) = 0;
         say({TRANSITION, CTransi::Cut, EVENT, {0}});
         EXPECT_EQ(shown(TRANSITION, CTransi::FaderDirection), 0) << "no lever has moved";
@@ -866,6 +866,8 @@ TEST_F(RunningPanel, FindsTheMainframesValuesInItsFiles)
 {
     live([&](peer::Mainframe& mainframe) {
         constexpr int MINUTE = 12'000;
+        TRegisterListEntry& known = registersOf({CD_ME1, CMemo::INSTANCE})[5];
+        known.registerType = SNAPSHOT;
         mainframe.restart();
         mainframe.set(TRANSITION, CTransi::TransCurve, u8{1});
         mainframe.set(SETTINGS, CMeMisc::MeCoupleTo, u8{CD_ME3});
@@ -882,6 +884,7 @@ TEST_F(RunningPanel, FindsTheMainframesValuesInItsFiles)
                   "NEWS");
         constexpr int SECOND_KEY = 1;
         EXPECT_EQ(CDataBase::GetInstance()->GetEntryMsgTarget(AUX_PANEL)->value(CAuxCp::Assign, SECOND_KEY), 1);
+        EXPECT_EQ(known.registerType, EMPTY_REGISTER);
     });
 }
 

@@ -612,9 +612,11 @@ TEST_F(KeptApplications, GiveAPanelItsTimeFromWhenItWasAsked)
         send(Store::StoreApplication, "show");
         taskDelay(15 * SECOND);
         ASSERT_NE(operationPhase, OP_NORMAL);
+        takeConsole();
+        away = 0;
+        ASSERT_TRUE(waitFor(MINUTE, [&] { return console.find("/envir_mf.bin") != std::string::npos; }));
         panel.partner = setup.address;
         panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::ConnectMF, other, u8{0x1F}, std::string_view("Other"));
-        away = 0;
         ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
         const s64 asked = ticksUp();
         ASSERT_TRUE(waitFor(MINUTE, [] { return control().HasEnded(); }));
