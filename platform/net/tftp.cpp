@@ -9,7 +9,6 @@
 namespace net::tftp {
 namespace {
 
-constexpr int SILENCE_SECONDS = 5;
 constexpr int REPEATS_A_SECOND = 2;
 constexpr int RARE_REPEAT_SECONDS = 6;  // many clients repeat after five seconds
 
@@ -140,11 +139,7 @@ bool Transfer::ask(std::string sent, Kind wanted, int wantedNumber)
     // A request is never repeated: a server may take it for another one. Then it refuses it, since the file is open, or it
     // empties the file that it has just been sent.
     const bool isRequest = port == STILL_OPEN;
-    const int second = sysClkRateGet();
-    const int patienceTicks = (isServer    ? 2 * RARE_REPEAT_SECONDS
-                               : isRequest ? requestSeconds
-                                           : SILENCE_SECONDS) *
-                              second;
+    const int second = sysClkRateGet(), patienceTicks = patienceSeconds * second;
     const int repeatTicks = isRequest ? patienceTicks
                             : isLast  ? RARE_REPEAT_SECONDS * second
                                       : second / REPEATS_A_SECOND;

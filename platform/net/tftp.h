@@ -61,7 +61,7 @@ public:
 
     void refuse(Fault fault, std::string_view text);
 
-    int requestSeconds = 5;  // in which a server comes to a request
+    int patienceSeconds = 12;  // with the other end's silence: long enough for two of a client's rare repeats
     std::string reason;
     int error = 0;            // the errno that fits it
     bool isAnswered = false;  // the other end has taken part

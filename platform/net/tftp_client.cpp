@@ -144,13 +144,13 @@ void run(const Errand& errand)
 }  // namespace net
 
 int tftpCopy(const char* host, int port, const char* file, const char* command, const char* mode, int fd,
-             int requestSeconds)
+             int patienceSeconds)
 {
     net::Order order;
     if (int refused = net::understand(host, port, file, command, mode, order))
         return net::result(refused);
     net::Transfer transfer(order.server, net::Transfer::STILL_OPEN, order.ascii);
-    transfer.requestSeconds = requestSeconds;
+    transfer.patienceSeconds = patienceSeconds;
     return order.get ? net::get(order, transfer, fd) : net::put(order, transfer, fd);
 }
 

@@ -11,13 +11,13 @@
 // --- TFTP --------------------------------------------------------------------------------------------------------
 
 // Moves one file and waits for it: "get" writes the remote file to `fd` at its position, "put" sends from the position
-// to the end. `mode` is "binary" or "ascii"; port 0 is the usual one. The server is asked once, and has so many seconds to
-// answer the request.
+// to the end. `mode` is "binary" or "ascii"; port 0 is the usual one. The server is asked once, and may be silent
+// for so many seconds: while others have their turn, or it takes in what it was sent.
 //
 // A failed transfer leaves the descriptor as it was, so that the next try moves the whole file: a get writes nothing
 // before the file is complete, a put gives back what it has read.
 int tftpCopy(const char* host, int port, const char* file, const char* command, const char* mode, int fd,
-             int requestSeconds = 5);
+             int patienceSeconds = 5);
 
 // The same beside the caller, who reads or writes `data` as a stream, closes it, and then reads `error` to its end: no
 // text means success. Closing `error` unread gives the transfer up and tells the server.
