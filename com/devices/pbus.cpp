@@ -23,14 +23,14 @@ const KeywordTable& CExtPBus::keywords()
     };
     // The first byte is the machine. The commands are the mainframe's alone.
     static constexpr TraceLine traces[] = {
-        {Machine,     1, "\ntest: %1$x %2$x %3$x %4$x %5$x %6$x pos %1$d\n"},
-        {Trigger,     1, "\ntestTrig: %1$x %2$x %3$x pos %1$d\n"},
-        {TriggerName, 1, "\ntestTrigname: %1$x %2$x %3$x pos %1$d\n"},
-        {Activate,    1, "\ntestEnable: %x %x \n"},
-        {Enable,      1, "\ntestKwEnable: %x %x \n"},
-        {CmdTrigger,  1, "\ntestSendTrig: %x %x %x %x %x %x \n"},
-        {CmdRegister, 1, "\ntestSendReg: %x %x %x %x %x %x \n"},
-        {CmdLearn,    1, "\ntestSendSave: %x %x %x %x %x %x \n"},
+        {Machine,     1, "\ntest: %1$x %2$x %3$x %4$x %5$x %6$x pos %1$d\n", TraceLine::actuating},
+        {Trigger,     1, "\ntestTrig: %1$x %2$x %3$x pos %1$d\n",            TraceLine::actuating},
+        {TriggerName, 1, "\ntestTrigname: %1$x %2$x %3$x pos %1$d\n",        TraceLine::actuating},
+        {Activate,    1, "\ntestEnable: %x %x \n",                           TraceLine::actuating},
+        {Enable,      1, "\ntestKwEnable: %x %x \n",                         TraceLine::actuating},
+        {CmdTrigger,  1, "\ntestSendTrig: %x %x %x %x %x %x \n",             TraceLine::actuating},
+        {CmdRegister, 1, "\ntestSendReg: %x %x %x %x %x %x \n",              TraceLine::actuating},
+        {CmdLearn,    1, "\ntestSendSave: %x %x %x %x %x %x \n",             TraceLine::actuating},
     };
     // clang-format on
     static constexpr KeywordTable table(records<TExtPBus, E>(), rows, 16, usual, byRecord, {}, traces);
