@@ -91,13 +91,13 @@ struct Window {
     void destroy();
     void run();
     void serve(const SDL_Event& event);
-    bool hasButtonGoneUp();
+    void followButton();
     void letGo();
 
     SDL_Window* window = nullptr;
     SDL_Renderer* renderer = nullptr;
     SDL_Texture* texture = nullptr;
-    bool isButtonDown = false, touched = false;
+    bool isButtonDown = false, isReleaseLost = false, touched = false;
     int x = 0, y = 0;
     panel::Window keys{electronics::frontPanel()};
 };
@@ -161,8 +161,7 @@ void Window::run()
             serve(event);
             redraw |= event.type == SDL_WINDOWEVENT;
         }
-        if (hasButtonGoneUp())
-            letGo();
+        followButton();
         keys.refresh();
         if (const auto* picture = pictures.take()) {
             SDL_UpdateTexture(texture, nullptr, picture->data(), WIDTH * 2);
@@ -176,11 +175,20 @@ void Window::run()
     }
 }
 
-// Operators also let go beside the windows, and some window managers keep that event to themselves.
-bool Window::hasButtonGoneUp()
+// SDL gives the mouse free when a click brings a window to the front. It then never hears that the button goes up beside
+// the window, and keeps the next press to itself, since it takes the button for held.
+void Window::followButton()
 {
-    const bool isDown = SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK;
-    return std::exchange(isButtonDown, isDown) && !isDown;
+    SDL_Event press{.type = SDL_MOUSEBUTTONDOWN};
+    press.button.button = SDL_BUTTON_LEFT;
+    const bool isHeldForSdl = SDL_GetMouseState(&press.button.x, &press.button.y) & SDL_BUTTON_LMASK;
+    const bool wasDown = std::exchange(isButtonDown, SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK);
+    if (wasDown && !isButtonDown)
+        letGo();
+    if (std::exchange(isReleaseLost, isHeldForSdl && !isButtonDown) && isButtonDown && SDL_GetMouseFocus()) {
+        press.button.windowID = SDL_GetWindowID(SDL_GetMouseFocus());
+        SDL_PushEvent(&press);
+    }
 }
 
 void Window::letGo()
