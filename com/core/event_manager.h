@@ -25,7 +25,6 @@ enum EGlobalEvent : int {
     EV_SESSION_STATUS = 16,  // the session's value
     EV_GPI = 18,             // the GPI's value
     EV_PANEL_LAYERED = 21,
-    EV_APPLICATION_REPORT = 23,  // the keyword of a report about a copy, the device that tells it, whether it is good
     EV_SYSTEM_OPTION_INDEX = 24,
 };
 
@@ -41,7 +40,6 @@ inline constexpr EGlobalEvent GLOBAL_EVENTS[] = {
     EV_SESSION_STATUS,
     EV_GPI,
     EV_PANEL_LAYERED,
-    EV_APPLICATION_REPORT,
     EV_SYSTEM_OPTION_INDEX,
 };
 

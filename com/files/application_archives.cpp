@@ -8,6 +8,7 @@
 #include "platform/io/io.h"
 #include "platform/io/listing.h"
 #include "platform/net/net.h"
+#include "platform/net/transfer.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -38,23 +39,26 @@ static constexpr ApplicationFileType TYPES[] = {
 // clang-format on
 constinit const std::span<const ApplicationFileType> applicationFileTypes = TYPES;
 
-static std::string& storeDirectory()
+static std::string& savedDirectory()
 {
-    static std::string directory = "/flash3/test";
+    static std::string directory;
     return directory;
 }
-static bool takesParts = true;
-void SetApplicationDir(std::string directory, bool newTakesParts)
-{
-    takesParts = newTakesParts;
-    storeDirectory() = std::move(directory);
-}
-const std::string& GetApplicationDir() { return storeDirectory(); }
-bool takesApplicationParts() { return takesParts; }
+void SetApplicationDir(std::string directory) { savedDirectory() = std::move(directory); }
+const std::string& GetApplicationDir() { return savedDirectory(); }
 
 // --- the files ---------------------------------------------------------------------------------------------------
 
 namespace {
+
+// A panel fetches the settings of its unit by their path, and the rest from "/cpStore/". That is the same application
+// then, whatever is saved or loaded meanwhile.
+std::string readBefore(std::string_view unit)
+{
+    const std::string& file = net::tftpdFileBefore();
+    const std::size_t end = file.rfind('/' + std::string(unit) + '/');
+    return end != file.npos ? file.substr(0, end) : std::string();
+}
 
 class CArchiveFileDriver : public CFileDriver {
 public:
@@ -67,19 +71,20 @@ public:
     int Open(int mode, const char* name) override
     {
         directory = type.ownDirectory;
-        isLate = isInStore && mode != O_RDONLY && !takesParts;
+        isLate = isInStore && mode != O_RDONLY && GetApplicationDir().empty();
         if (isLate)
             return ERROR;
         if (isInStore) {
             const char* const unit = *name != 0 ? name + 1 : name;
-            directory = GetApplicationDir() + '/' + unit;
+            directory = (mode == O_RDONLY ? readBefore(unit) : GetApplicationDir()) + '/' + unit;
             if (!io::nameOk(unit) || !io::isDirectory(directory))
                 return ERROR;
             directory.append("/").append(type.directory);
         }
         const bool isOnDisk = isInStore || type.onlyFile.empty();  // and not an object of the panel
-        if (isInStore && mode == O_RDONLY && !io::isDirectory(directory))
-            return ERROR;  // the application was stored without it
+        isLacking = isInStore && mode == O_RDONLY && !io::isDirectory(directory);
+        if (isLacking)
+            return ERROR;
         if (isOnDisk && io::mkdir(directory.c_str()) != OK)
             return ERROR;
         if (mode == O_RDONLY)
@@ -87,7 +92,7 @@ public:
         // Without its only file the archive would be stored as a good one, with nothing in it.
         return mode != O_RDONLY || isOnDisk || makeMore() ? OK : ERROR;
     }
-    bool OpenFailedIsOk() const override { return isLate; }
+    bool OpenFailedIsOk() const override { return isLate || isLacking; }
     int Take(int) override
     {
         const bool isWhole = !isInStore && type.onlyFile.empty();  // macros: those of the application, and no others
@@ -99,7 +104,7 @@ private:
 
     const ApplicationFileType& type;
     const bool isInStore;
-    bool isLate = false;
+    bool isLate = false, isLacking = false;  // the application was stored without it
     std::string directory;
     std::optional<ArchivePacker> packer;
 };
@@ -141,38 +146,49 @@ bool hasKeeperGone(std::string_view path, const char* host)
     return !devices.DeviceExists(keeper);
 }
 
-static int copyArchive(std::string_view type, std::string_view unitPath, const char* host, bool isStored)
+// The archive lies beside the unit's directory. Empty when the path names no unit.
+static std::string remoteArchive(std::string_view type, std::string_view unitPath)
 {
-    constexpr int REPEATS = 25, PAUSE_TICKS = 8;
     unitPath.remove_suffix(unitPath.empty() ? 0 : 1);
     const auto number = unitPath.substr(unitPath.find_last_not_of("0123456789") + 1);
     if (number.empty() || number.size() == unitPath.size())
-        return ERROR;
-    std::string remote(unitPath.substr(0, unitPath.find_last_of("/\\") + 1));
-    remote.append(type).append(".cp").append(number);
+        return {};
+    const auto directory = unitPath.substr(0, unitPath.find_last_of("/\\") + 1);
+    return std::string(directory).append(type).append(".cp").append(number);
+}
 
-    const std::string local = OWN_ARCHIVES + std::string(type);
-    io::Descriptor file(io::open(local.c_str(), isStored ? O_RDONLY : O_WRONLY | O_CREAT));
+static constexpr int REPEATS = 25, PAUSE_TICKS = 8;
+
+int saveArchive(std::string_view type, std::string_view unitPath, const char* host)
+{
+    const std::string remote = remoteArchive(type, unitPath), local = OWN_ARCHIVES + std::string(type);
+    int file = remote.empty() ? ERROR : io::open(local.c_str(), O_RDONLY);
     if (file < 0)
         return ERROR;
     // A panel that takes no parts any more says that all are there. Who went on trying would bring his to the next
     // application that it saves, and tell an end that is not the one of that. With any other error the file may be open
-    // for another panel's part.
+    // for another panel's part, or its keeper has died and saves the application anew: then it gets what there is now.
     const auto isUseless = [&] {
-        const bool isLate = isStored && errno == EEXIST && remote.starts_with(STORE_ARCHIVES);
-        return isLate || hasKeeperGone(remote, host);
+        if ((errno == EEXIST && remote.starts_with(STORE_ARCHIVES)) || hasKeeperGone(remote, host))
+            return true;
+        io::close(file);
+        return (file = io::open(local.c_str(), O_RDONLY)) < 0;
     };
-    if (appTFTPCopy(host, remote.c_str(), isStored ? "put" : "get", file, REPEATS, PAUSE_TICKS, isUseless) == OK)
-        return file.close();
-    io::ioctl(file, FIODISCARD);
-    return ERROR;
+    const int result = appTFTPCopy(host, remote.c_str(), "put", file, REPEATS, PAUSE_TICKS, isUseless);
+    io::close(file);
+    return result;
 }
 
-int saveArchive(std::string_view type, std::string_view unitPath, const char* host)
-{
-    return copyArchive(type, unitPath, host, true);
-}
 int loadArchive(std::string_view type, std::string_view unitPath, const char* host)
 {
-    return copyArchive(type, unitPath, host, false);
+    const std::string remote = remoteArchive(type, unitPath), local = OWN_ARCHIVES + std::string(type);
+    io::Descriptor file(remote.empty() ? ERROR : io::open(local.c_str(), O_WRONLY | O_CREAT));
+    const auto isUseless = [&] { return hasKeeperGone(remote, host); };
+    if (file < 0 || appTFTPCopy(host, remote.c_str(), "get", file, REPEATS, PAUSE_TICKS, isUseless) == OK)
+        return file.release();
+    const int reason = errno;
+    io::ioctl(file, FIODISCARD);
+    file.close();
+    errno = reason;
+    return ERROR;
 }

@@ -18,11 +18,10 @@ extern const std::span<const ApplicationFileType> applicationFileTypes;
 
 inline constexpr char OWN_ARCHIVES[] = "/appfiles/", STORE_ARCHIVES[] = "/cpStore/";
 
-// Where "/cpStore/" and the list of an application's devices lead: to one application of the panel's store. It takes
-// parts only while it is saved: who still stores his part of another one must not write into what is there.
-void SetApplicationDir(std::string directory, bool takesParts = true);
+// Where the parts of an application go that this panel saves: what others write to "/cpStore/", and the list of its
+// devices. Empty when none is saved: who still stores his part of another one must not write into what is there.
+void SetApplicationDir(std::string directory);
 const std::string& GetApplicationDir();
-bool takesApplicationParts();
 
 // Does the path lead to an application that a panel keeps? Otherwise the server may be one that the panels don't know.
 bool isKeptByPanel(std::string_view path);
@@ -30,6 +29,7 @@ bool isKeptByPanel(std::string_view path);
 bool hasKeeperGone(std::string_view path, const char* host);
 
 // One of the panel's own archives, to a server and back. The path is the unit's directory there, with a separator
-// at its end: the archive lies beside it, "...\app3\upk.cp1" for "...\app3\cp1\". 0 or -1.
+// at its end: the archive lies beside it, "...\app3\upk.cp1" for "...\app3\cp1\". 0 or -1. What is loaded takes the place
+// of what was there when the file is closed that a load answers.
 int saveArchive(std::string_view type, std::string_view unitPath, const char* host);
 int loadArchive(std::string_view type, std::string_view unitPath, const char* host);

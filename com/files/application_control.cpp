@@ -26,6 +26,9 @@ const KeywordTable& CAppControl::keywords()
     return table;
 }
 
+CAppControl::CAppControl() : CMessageTarget(keywords()), news(semBCreate(SEM_Q_FIFO, SEM_EMPTY)) {}
+CAppControl::~CAppControl() { semDelete(news); }
+
 void CAppControl::ParseMessage(CVideoObjectMsg& msg)
 {
     if (msg.bfd.actuate && msg.argumentClass != AC_ANSWER && msg.kw <= GetLastKeyword()) {
@@ -68,17 +71,7 @@ void CAppControl::allocateAll(CVideoObjectMsg& msg, const Keyword&)
 
 // --- reports -----------------------------------------------------------------------------------------------------
 
-// Those of loads and stores begin with the address of the device that works, and the application.
-struct Reporter {
-    Stored<u32> address;
-    u8 application;
-
-    int host() const { return static_cast<int>(ntohl(address) & 0xFF); }
-    void tell(u8 kw, bool isGood) const
-    {
-        CEventManager::GetInstance()->TriggerEvent(EV_APPLICATION_REPORT, kw, u32(address), isGood);
-    }
-};
+static std::string hostOf(u32 device) { return "IP" + std::to_string(ntohl(device) & 0xFF); }
 
 void CAppControl::showProgress(CVideoObjectMsg& msg, const Keyword& row)
 {
@@ -86,10 +79,9 @@ void CAppControl::showProgress(CVideoObjectMsg& msg, const Keyword& row)
     hasEnded = false;
     if (row.kw == DeleteAppliInProc)
         return AppendAppLoadMessage("deleting " + std::string(data.takeText()));
-    const Reporter reporter = data.take<Reporter>();
-    reporter.tell(row.kw, true);
-    const char* const what = row.kw == LoadAppliInProc ? ": ld " : ": st ";
-    AppendAppLoadMessage("IP" + std::to_string(reporter.host()) + what + std::string(data.takeText()));
+    const u32 device = takeReporter(data);
+    AppendAppLoadMessage(hostOf(device) + (row.kw == LoadAppliInProc ? ": ld " : ": st ") +
+                         std::string(data.takeText()));
 }
 
 void CAppControl::showEnd(CVideoObjectMsg& msg, const Keyword& row)
@@ -100,17 +92,18 @@ void CAppControl::showEnd(CVideoObjectMsg& msg, const Keyword& row)
         const auto failure = data.takeText();
         return AppendAppLoadMessage(failure.empty() ? "deleting done." : failure);
     }
-    const Reporter reporter = data.take<Reporter>();
+    const u32 device = takeReporter(data);
     const auto failure = data.takeText();
-    reporter.tell(row.kw, failure.empty());
-    const bool isOwn = reporter.address == CIPAddress::GetInstance()->MyAddress();
-    isOwnPartDone |= isOwn && row.kw == followed;
-    if (followed != 0 && (!failure.empty() || isOwn))
+    if (row.kw == copy.endKw) {
+        copy.ended.insert(device);
+        copy.isGood &= failure.empty();
+    }
+    if (copy.endKw != 0 && (!failure.empty() || device == CIPAddress::GetInstance()->MyAddress()))
         return;
     if (!failure.empty())
         return AppendAppLoadMessage(failure);
     const bool isLoad = row.kw == LoadAppliReady;
-    AppendAppLoadMessage("IP" + std::to_string(reporter.host()) + (isLoad ? ": loading done." : ": storing done."));
+    AppendAppLoadMessage(hostOf(device) + (isLoad ? ": loading done." : ": storing done."));
     if (!isLoad)
         return;
     const time_t now = io::time();
@@ -119,11 +112,27 @@ void CAppControl::showEnd(CVideoObjectMsg& msg, const Keyword& row)
     AppendAppLoadMessage({text, std::strftime(text, sizeof text, "%Y-%m-%d %H:%M", localtime_r(&now, &local))});
 }
 
-void CAppControl::follow(u8 endKw)
+// Reports of loads and stores begin with the address of the device that works, and the application.
+u32 CAppControl::takeReporter(Reader& data)
 {
-    followed = endKw;
-    isOwnPartDone = false;
+    const u32 device = data.take<Stored<u32>>();
+    data.take<u8>();
+    copy.toldAt[device] = ticksUp();
+    haveNews();
+    return device;
 }
+
+// --- a copy that is followed ---------------------------------------------------------------------------------------
+
+bool ApplicationCopy::hasOwnEnded() const { return ended.contains(CIPAddress::GetInstance()->MyAddress()); }
+
+void CAppControl::giveUp(u8 endKw)
+{
+    copy.isGivenUp |= copy.endKw == endKw;
+    haveNews();
+}
+
+bool CAppControl::awaitNews(int ticks) const { return semTake(news, ticks) == OK; }
 
 void CAppControl::AppendAppLoadMessage(std::string_view text)
 {

@@ -4,9 +4,24 @@
 #pragma once
 
 #include "com/messages/keywords.h"
+#include "platform/kernel/kernel.h"
 
 #include <deque>
+#include <map>
+#include <set>
 #include <string>
+
+// A save or a load that this panel has asked for, in which the mainframe and its panels each do their part.
+struct ApplicationCopy {
+    u8 endKw = 0;                 // of the report that a device has ended; 0: there is none
+    std::map<u32, s64> toldAt{};  // when each device has told something last, by its address
+    std::set<u32> ended{};        // those that have told their end
+    bool isGood = true;           // nobody has told a failure
+    bool isGivenUp = false;       // nobody will tell any more how it ends: the panel attaches anew, for example
+    s64 begunAt = ticksUp();
+
+    bool hasOwnEnded() const;  // this panel's part
+};
 
 class CAppControl : public CMessageTarget {
 public:
@@ -18,20 +33,24 @@ public:
         StoreAppliInProc = 43,
     };
     // clang-format on
-    CAppControl() : CMessageTarget(keywords()) {}
+    CAppControl();
+    ~CAppControl() override;
 
     // The last 20 reports, the newest first. An empty text follows the last one.
     std::string GetAppLoadMessage(int age) const;
     int GetAppLoadMessageCount() const { return static_cast<int>(messages.size()); }
     void ClearAppLoadMessages() { messages.clear(); }
-    bool HasEnded() const { return hasEnded && followed == 0; }  // what the newest report is about
+    bool HasEnded() const { return hasEnded && copy.endKw == 0; }  // what the newest report is about
 
-    // Somebody follows a store or a load until the last device has told its end, and then tells how it has gone. Until
-    // then he alone hears who has failed, and that the panel's own part is done. The keyword is that of the ends.
-    void follow(u8 endKw);
-    void endFollowing() { followed = 0; }
+    // Who follows a save or a load tells in the end how it has gone. Until then he alone hears who has ended.
+    void follow(u8 endKw) { copy = {endKw}; }
+    void endFollowing() { copy = {}; }
+    void giveUp(u8 endKw);
+    const ApplicationCopy& followed() const { return copy; }
+    bool awaitNews(int ticks) const;  // of the one that is followed. False: there was none
+    void haveNews() const { semGive(news); }
     // The panel has stored its own part, and others still bring theirs.
-    bool isCollecting() const { return followed == StoreAppliReady && isOwnPartDone; }
+    bool isCollecting() const { return copy.endKw == StoreAppliReady && copy.hasOwnEnded(); }
     void AppendAppLoadMessage(std::string_view text);  // up to 63 characters of it
 
     void ParseMessage(CVideoObjectMsg& msg) override;
@@ -43,8 +62,10 @@ private:
     void allocateAll(CVideoObjectMsg& msg, const Keyword&);
     void showProgress(CVideoObjectMsg& msg, const Keyword& row);
     void showEnd(CVideoObjectMsg& msg, const Keyword& row);
+    u32 takeReporter(Reader& data);
 
     std::deque<std::string> messages;
-    bool hasEnded = true, isOwnPartDone = false;
-    u8 followed = 0;  // 0: none is
+    bool hasEnded = true;
+    ApplicationCopy copy;
+    const SEM_ID news;
 };

@@ -93,7 +93,7 @@ bool CAppLoad::store()
     if (!isRunning(job.application) || !isUnit(job.unit) || !storeArchive("appli_cp_ini", "appli_cp.ini") ||
         !storeArchive("state_cp_bin", "state_cp.bin"))
         return false;
-    return copyFilesOfObjects(&CVideoObject::SaveApplicationFiles);
+    return storeFilesOfObjects();
 }
 
 // A file has two attempts, but one when the panel that keeps the application has gone.
@@ -117,22 +117,31 @@ bool CAppLoad::storeArchive(std::string_view type, const char* title)
     return copyFile(title, path, [&] { return saveArchive(type, path, dotted(job.server).c_str()); });
 }
 
-// An application may have been stored without the panel's state.
+// All comes before anything of it is taken over: whatever fails, the panel has the parts of one application. It may have
+// been stored without the panel's state, and without files of objects.
 bool CAppLoad::load()
 {
     if (!isUnit(job.unit))
         return false;
-    bool isGood = asserted(isRunning(job.application), "FALSE") && fetch("", "appli_cp.ini");
+    std::vector<Fetched> all;
+    bool isGood = asserted(isRunning(job.application), "FALSE") && fetch("", "appli_cp.ini", all);
     if (!isGood && hasKeeperGone(job.storageLocation, dotted(job.server).c_str()))
         return false;  // the panel's keys wait for the end
-    isGood &= fetch("state\\", "state_cp.bin");
-    if (isGood)
-        copyFilesOfObjects(&CVideoObject::LoadApplicationFiles);
+    fetch("state\\", "state_cp.bin", all);
+    isGood = isGood && fetchFilesOfObjects(all);
+    for (Fetched& one : all) {
+        if (!isGood)
+            io::ioctl(one.file, FIODISCARD);
+        const bool isClosed = one.file.close() == OK;
+        if (isGood && isClosed && one.object != nullptr)
+            one.object->ApplicationFilesLoaded();
+        isGood = isGood && (isClosed || one.object != nullptr);
+    }
     return isGood;
 }
 
 // Into the object of the same name.
-bool CAppLoad::fetch(const std::string& directory, const char* title)
+bool CAppLoad::fetch(const std::string& directory, const char* title, std::vector<Fetched>& all)
 {
     const std::string remote = unitPath(false) + directory + title, local = OWN_FILES + std::string(title);
     const std::string server = dotted(job.server);
@@ -147,10 +156,12 @@ bool CAppLoad::fetch(const std::string& directory, const char* title)
                   remote.c_str());
         return appTFTPCopy(server.c_str(), remote.c_str(), "get", file, 0, 0);
     };
-    if (copyFile(title, remote, get))
-        return file.close() == OK;
-    io::ioctl(file, FIODISCARD);
-    return !directory.empty();
+    const bool hasCome = copyFile(title, remote, get);
+    if (hasCome)
+        all.push_back({std::move(file)});
+    else
+        io::ioctl(file, FIODISCARD);
+    return hasCome;
 }
 
 template <class Copy>
@@ -160,16 +171,38 @@ bool CAppLoad::copyFilesOfObjects(Copy copy)
     traceFrom(2, "tftpCopy of video object files to '%s' !\n", path.c_str());
     bool isGood = true;
     CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
-        if (!isGood && hasKeeperGone(job.storageLocation, server.c_str()))
+        const auto title = object.GetApplicationFilesTitle(job.application);
+        if (title.empty() || (!isGood && hasKeeperGone(job.storageLocation, server.c_str())))
             return;
-        if (const auto title = object.GetApplicationFilesTitle(job.application); !title.empty())
-            reportProgress(title);
-        if ((object.*copy)(job.application, server.c_str(), path.c_str()) == OK)
+        reportProgress(title);
+        if (copy(object, server.c_str(), path.c_str()))
             return;
         isGood = false;
         traceFrom(1, "tftpCopy for video object '%s' failed!\n", object.GetName());
     });
     return isGood;
+}
+
+bool CAppLoad::storeFilesOfObjects()
+{
+    return copyFilesOfObjects([&](CVideoObject& object, const char* server, const char* path) {
+        return object.SaveApplicationFiles(job.application, server, path) == OK;
+    });
+}
+
+// A panel that keeps the application tells when it has none of them. When it says anything else its stick has gone.
+bool CAppLoad::fetchFilesOfObjects(std::vector<Fetched>& all)
+{
+    bool isThere = true;
+    copyFilesOfObjects([&](CVideoObject& object, const char* server, const char* path) {
+        io::Descriptor file(object.LoadApplicationFiles(job.application, server, path));
+        const bool hasCome = file >= 0;
+        isThere &= hasCome || errno == ENOENT || !isKeptByPanel(path);
+        if (hasCome)
+            all.push_back({std::move(file), &object});
+        return hasCome;
+    });
+    return isThere;
 }
 
 // --- reports -----------------------------------------------------------------------------------------------------

@@ -4,8 +4,12 @@
 #pragma once
 
 #include "com/messages/keywords.h"
+#include "platform/io/io.h"
 
 #include <string>
+#include <vector>
+
+class CVideoObject;
 
 struct TAppLoad {
     enum Mode { LOAD, STORE } mode = LOAD;
@@ -42,7 +46,13 @@ private:
     template <class Copy>
     bool copyFile(const char* title, const std::string& remote, Copy copy);
     bool storeArchive(std::string_view type, const char* title);
-    bool fetch(const std::string& directory, const char* title);
+    struct Fetched {
+        io::Descriptor file;             // has the contents, and hands them over when it is closed
+        CVideoObject* object = nullptr;  // that is told so
+    };
+    bool fetch(const std::string& directory, const char* title, std::vector<Fetched>& all);
+    bool fetchFilesOfObjects(std::vector<Fetched>& all);
+    bool storeFilesOfObjects();
     template <class Copy>
     bool copyFilesOfObjects(Copy copy);
     std::string unitPath(bool isArchive) const;

@@ -12,8 +12,8 @@ class CDevicesIniFileDriver : public CFileDriver {
 public:
     explicit CDevicesIniFileDriver(const ObjectFile&) : directory(GetApplicationDir()) {}
 
-    int Open(int mode, const char*) override { return mode == O_WRONLY && takesApplicationParts() ? OK : ERROR; }
-    bool OpenFailedIsOk() const override { return !takesApplicationParts(); }
+    int Open(int mode, const char*) override { return mode == O_WRONLY && !directory.empty() ? OK : ERROR; }
+    bool OpenFailedIsOk() const override { return directory.empty(); }
     int Take(int) override
     {
         const bool isWritten = io::writeWhole((directory + "/devices.ini").c_str(), contents) == OK;

@@ -171,10 +171,10 @@ bool Open::open(std::string_view name, int flags)
     objectFiles().traceFrom(1, "\tOpen:%s filedriver installed %p\n", kind.c_str(),
                             static_cast<const void*>(driver.get()));
     if (driver->Open(mode, device->lastName.c_str()) != OK) {
-        const bool isLate = driver->OpenFailedIsOk();
-        if (!isLate)
+        const bool isOk = driver->OpenFailedIsOk();
+        if (!isOk)
             SYSTEM_ERROR("spec. filedriver Open() failure!");
-        errno = isLate ? EEXIST : EACCES;
+        errno = !isOk ? EACCES : mode == O_RDONLY ? ENOENT : EEXIST;
         return false;
     }
     isHeaderWhole = !file.hasHeader;

@@ -22,7 +22,7 @@ static int copyOnce(const char* host, const char* file, const char* command, int
     return result;
 }
 
-int appTFTPCopy(const char* host, const char* file, const char* command, int fd, int repeats, int pauseTicks,
+int appTFTPCopy(const char* host, const char* file, const char* command, const int& fd, int repeats, int pauseTicks,
                 const std::function<bool()>& isGivenUp)
 {
     for (int triesLeft = repeats + 1;; --triesLeft) {

@@ -56,10 +56,15 @@ public:
     virtual int SaveEnvironmentSettings(std::FILE* file);
 
     // An object may add files to an application. It names them for the operator, and copies them to the directory of
-    // the panel's unit on a server, or back. The copies answer 0 or -1.
+    // the panel's unit on a server, or back. The copies answer 0 or -1, but a load that has come answers an open file: the
+    // object has what is in it once that is closed, and is told so.
     virtual std::string_view GetApplicationFilesTitle(u8 /*application*/) const { return {}; }
     virtual int SaveApplicationFiles(u8 /*application*/, const char* /*server*/, const char* /*unitPath*/) { return 0; }
-    virtual int LoadApplicationFiles(u8 /*application*/, const char* /*server*/, const char* /*unitPath*/) { return 0; }
+    virtual int LoadApplicationFiles(u8 /*application*/, const char* /*server*/, const char* /*unitPath*/)
+    {
+        return -1;
+    }
+    virtual void ApplicationFilesLoaded() {}
 
     // An object may have a section of its own in an application's file: these lines describe its application record. A
     // load fills a fresh record, prepared with what stands for keys that the file lacks, and hands it to the object.

@@ -231,21 +231,22 @@ int CMpMaKEMemo::SaveApplicationFiles(u8 application, const char* server, const 
     return saveArchive("upk", unitPath, server);
 }
 
-// The archive takes the place of all macros that were there, once it has come whole. What is being recorded meanwhile
-// belongs to the application before.
 int CMpMaKEMemo::LoadApplicationFiles(u8 application, const char* server, const char* unitPath)
 {
     traceFrom(1, "CMpMaKEMemo::LoadApplicationFiles() appNo=%d  m_appNr=%d\npPathName=\"%s\"\n", application,
               GetApplication(), unitPath);
-    const int result = loadArchive("upk", unitPath, server);
-    if (result == OK) {
-        const ModelLock model;
-        macros().ForgetRecording();
-        macros().InitButtons();
-        attachments().LoadFile();
-        attachments().FeedbackAttachments();
-    }
-    return result;
+    return loadArchive("upk", unitPath, server);
+}
+
+// The archive has taken the place of all macros that were there. What is being recorded belongs to the application
+// before.
+void CMpMaKEMemo::ApplicationFilesLoaded()
+{
+    const ModelLock model;
+    macros().ForgetRecording();
+    macros().InitButtons();
+    attachments().LoadFile();
+    attachments().FeedbackAttachments();
 }
 
 bool CMpMaKEMemo::OnShowState()

@@ -29,6 +29,7 @@ public:
     std::string_view GetApplicationFilesTitle(u8) const override { return "MaKE-Memo"; }
     int SaveApplicationFiles(u8 application, const char* server, const char* unitPath) override;
     int LoadApplicationFiles(u8 application, const char* server, const char* unitPath) override;
+    void ApplicationFilesLoaded() override;
 
 private:
     static const KeywordTable& keywords();

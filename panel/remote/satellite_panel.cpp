@@ -141,16 +141,17 @@ int CSatPanel::SaveApplicationFiles(u8, const char* server, const char* unitPath
     return saveArchive("satpanel", unitPath, server);
 }
 
-// The application's settings have named its script before. Until now that was none, or one of the last application.
 int CSatPanel::LoadApplicationFiles(u8, const char* server, const char* unitPath)
 {
-    const int result = loadArchive("satpanel", unitPath, server);
+    return loadArchive("satpanel", unitPath, server);
+}
+
+// The application's settings have named its script before. Until now that was none, or one of the last application.
+void CSatPanel::ApplicationFilesLoaded()
+{
     const ModelLock model;
-    if (result == OK) {
-        RefreshMacroList();
-        loadListed(textValue(StartMacro));
-    }
-    return result;
+    RefreshMacroList();
+    loadListed(textValue(StartMacro));
 }
 
 // --- the session -------------------------------------------------------------------------------------------------

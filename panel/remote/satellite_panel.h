@@ -64,6 +64,7 @@ public:
     std::string_view GetApplicationFilesTitle(u8) const override { return "SatPanel Macros"; }
     int SaveApplicationFiles(u8 application, const char* server, const char* unitPath) override;
     int LoadApplicationFiles(u8 application, const char* server, const char* unitPath) override;
+    void ApplicationFilesLoaded() override;
     bool OnShowState() override;
 
 private:

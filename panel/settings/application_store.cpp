@@ -1,7 +1,6 @@
 #include "panel/settings/application_store.h"
 
 #include "com/core/database.h"
-#include "com/core/event_manager.h"
 #include "com/core/lines.h"
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
@@ -15,6 +14,7 @@
 #include "com/network/device_table.h"
 #include "com/settings/application_settings.h"
 #include "com/system/system.h"
+#include "panel/settings/running_application.h"
 #include "platform/io/file_set.h"
 #include "platform/io/io.h"
 #include "platform/io/listing.h"
@@ -25,10 +25,10 @@
 #include <algorithm>
 #include <cstdio>
 #include <optional>
-#include <zlib.h>
 
 static constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS, SETTINGS = CAppSettings::ADDRESS,
                              STORE = CAppArchiveCPStoreSupport::ADDRESS;
+static constexpr int PRIORITY = 230, STACK = 10000;  // of long jobs
 
 const KeywordTable& CAppArchiveCPStoreSupport::keywords()
 {
@@ -66,70 +66,27 @@ static void report(u8 kw, const Values&... values)
     semGive(semBSignalMenu);
 }
 
-static void follow(u8 endKw)
+static CAppControl& control()
 {
-    const ModelLock model;
-    if (CAppControl* const control = CDataBase::GetInstance()->GetEntry(CONTROL))
-        control->follow(endKw);
+    CAppControl* const control = CDataBase::GetInstance()->GetEntry(CONTROL);
+    return *control;
 }
 
 // Reports of loads and stores begin with who tells it, and the application.
 static void reportEnd(u8 kw, std::string_view failure)
 {
     const ModelLock model;
-    if (CAppControl* const control = CDataBase::GetInstance()->GetEntry(CONTROL))
-        control->endFollowing();
+    control().endFollowing();
     report(kw, Stored<u32>(CIPAddress::GetInstance()->MyAddress()), u8{0}, failure);
     CSystem::GetInstance()->beginWaitingCopies();
 }
-
-// --- the application that was loaded or saved last ------------------------------------------------------------------
-
-// Another stick may have another application of the same name. So this panel remembers, also over a restart, which one
-// it has loaded or saved last: its directory, and a number for what the panels have brought for it.
-static constexpr char LAST_USED[] = "/ramdisk/lastappl.txt";
-
-static void addTo(uLong& sum, const std::string& path, std::string_view beginning = "")
+// What the operator reads when one panel has none of it.
+static std::string failureOf(u32 panel, const char* text)
 {
-    std::string contents;
-    io::readWhole(path.c_str(), contents);
-    for (const std::string& name : io::namesIn(path))
-        if (name.starts_with(beginning)) {
-            contents += name;
-            addTo(sum, path + '/' + name);
-        }
-    sum = crc32_z(sum, reinterpret_cast<const Bytef*>(contents.data()), contents.size());
-}
-static std::string identityOf(const std::string& application)
-{
-    uLong sum = 0;
-    addTo(sum, application, "cp");
-    return application + '\n' + std::to_string(sum);
-}
-static std::string lastUsed()
-{
-    std::string identity;
-    io::readWhole(LAST_USED, identity);
-    return identity;
-}
-static std::string pathIn(const std::string& identity) { return identity.substr(0, identity.find('\n')); }
-
-// --- its life --------------------------------------------------------------------------------------------------------
-
-CAppArchiveCPStoreSupport::CAppArchiveCPStoreSupport()
-    : CVideoObject(keywords()), news(semBCreate(SEM_Q_FIFO, SEM_EMPTY))
-{
+    return panel != 0 ? "IP" + std::to_string(ntohl(panel) & 0xFF) + text : "";
 }
 
-CAppArchiveCPStoreSupport::~CAppArchiveCPStoreSupport() { semDelete(news); }
-
-bool CAppArchiveCPStoreSupport::Init(TCmdDestObj newAddress)
-{
-    CEventManager::GetInstance()->CallByEvent(EV_APPLICATION_REPORT, {this, &CAppArchiveCPStoreSupport::hear});
-    if (const std::string path = pathIn(lastUsed()); !path.empty())
-        SetApplicationDir(path, false);  // a panel that is switched on later loads from there
-    return CVideoObject::Init(newAddress);
-}
+// --- names -----------------------------------------------------------------------------------------------------------
 
 bool CAppArchiveCPStoreSupport::isName(std::string_view name)
 {
@@ -197,17 +154,6 @@ std::vector<std::string> CAppArchiveCPStoreSupport::storedApplications() const
 
 // --- with the mainframe, which fetches and brings the files --------------------------------------------------------
 
-// Each device tells this panel how it gets on and how it has ended.
-void CAppArchiveCPStoreSupport::hear(Arg kw, Arg device, Arg isGood)
-{
-    copying.toldAt[static_cast<u32>(device)] = ticksUp();
-    if (kw == copying.endKw) {
-        copying.ended.insert(static_cast<u32>(device));
-        copying.isGood &= isGood != 0;
-    }
-    semGive(news);
-}
-
 // Sends the commands and waits for the end. Each message is sent once, and one may be lost; and nobody but this panel's
 // own loader promises to tell his end. When nobody has told or brought anything for a while, nobody will.
 template <class Condition>
@@ -215,63 +161,55 @@ bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw,
                                          Condition hasEnded)
 {
     constexpr int SILENCE_SECONDS = 30, ATTACHMENTS = 3;
-    copying = {};
+    bool isAsked = false;
     // Another panel's load may begin at any moment, and this panel attaches anew for it.
-    for (int left = ATTACHMENTS; left > 0 && copying.endKw == 0; --left) {
+    for (int left = ATTACHMENTS; left > 0 && !isAsked; --left) {
         awaitNormalOperation();
         const ModelLock model;
         if (operationPhase != OP_NORMAL)
             continue;
         if (!makesSense())
             return false;
-        copying = {};  // the devices' silence counts from now on
-        copying.endKw = endKw;
+        brought.clear();
+        control().follow(endKw);  // the devices' silence counts from now on
         CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(commands, CCommandComposer::ROOM, TO_MAINFRAME);
+        isAsked = true;
     }
     net::tftpdFollow([this](const std::string& file, bool isTaken) {
-        copying.files[file] |= isTaken;  // perhaps with another try
-        semGive(news);
+        brought[file] |= isTaken;  // perhaps with another try
+        control().haveNews();
     });
+    const ApplicationCopy& copy = control().followed();
     const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();  // a panel tells of each file instead
-    for (int silence = 0; copying.endKw != 0 && silence < SILENCE_SECONDS && !hasEnded();)
-        silence = semTake(news, sysClkRateGet()) == OK || net::tftpdIsBusy(mainframe) ? 0 : silence + 1;
+    for (int silence = 0; isAsked && !copy.isGivenUp && silence < SILENCE_SECONDS && !hasEnded();)
+        silence = control().awaitNews(sysClkRateGet()) || net::tftpdIsBusy(mainframe) ? 0 : silence + 1;
     net::tftpdFollow({});
-    const bool isGivenUp = std::exchange(copying.endKw, 0) == 0;
-    return !isGivenUp && copying.isGood && hasOwnEnded() && makesSense();
-}
-
-void CAppArchiveCPStoreSupport::giveUp(u8 endKw)
-{
-    if (copying.endKw != endKw)
-        return;
-    copying.endKw = 0;
-    semGive(news);
+    return isAsked && !copy.isGivenUp && copy.isGood && copy.hasOwnEnded() && makesSense();
 }
 
 // Each tells of every file that it brings.
-bool CAppArchiveCPStoreSupport::isSilent(u32 device) const
+static bool isSilent(u32 device)
 {
     constexpr int PATIENCE_SECONDS = 10;
-    const auto told = copying.toldAt.find(device);
-    const s64 last = told != copying.toldAt.end() ? told->second : copying.begunAt;
-    return ticksSince(last) >= PATIENCE_SECONDS * sysClkRateGet();
+    const ApplicationCopy& copy = control().followed();
+    const auto told = copy.toldAt.find(device);
+    return ticksSince(told != copy.toldAt.end() ? told->second : copy.begunAt) >= PATIENCE_SECONDS * sysClkRateGet();
 }
 
-bool CAppArchiveCPStoreSupport::hasOwnEnded() const
+static bool isListed(u32 panel, const std::string& devices)
 {
-    return copying.ended.contains(CIPAddress::GetInstance()->MyAddress());
+    return devices.find('"' + dotted(panel) + '"') != devices.npos;
 }
 
-// Another panel that hasn't told yet how its load has ended; 0: there is none. Those panels load that are in the list
-// of devices and work with the same mainframe.
-u32 CAppArchiveCPStoreSupport::latePanel(const std::string& devices) const
+// The first of those that are still there, work with the same mainframe and fit; 0: there is none.
+template <class Condition>
+static u32 findPanel(std::span<const TDEVICE_INFO> panels, Condition fits)
 {
-    const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();
-    for (const TDEVICE_INFO& panel : CDeviceTable::GetInstance()->GetDevices(DEV_PANEL))
-        if (panel.connectedAddr == mainframe && !copying.ended.contains(panel.ipAddr) &&
-            devices.find('"' + dotted(panel.ipAddr) + '"') != devices.npos)
-            return panel.ipAddr;
-    return 0;
+    const auto found = std::ranges::find_if(panels, [&](const TDEVICE_INFO& panel) {
+        return panel.connectedAddr == CIPAddress::GetInstance()->MyMFAddress() &&
+               CDeviceTable::GetInstance()->DeviceExists(panel.ipAddr) && fits(panel.ipAddr);
+    });
+    return found != panels.end() ? found->ipAddr : 0;
 }
 
 template <class... Values>
@@ -284,14 +222,6 @@ static void add(std::vector<u8>& commands, EArgClass argumentClass, TCmdDestObj 
     commands.insert(commands.end(), whole.begin(), whole.end());
 }
 
-// What the settings make of a text.
-static std::string asKept(std::string_view text, std::size_t fieldSize)
-{
-    std::vector<u8> field(fieldSize);
-    storeText(field, text);
-    return std::string(textIn(field));
-}
-
 void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
 {
     constexpr u8 BREAK = 3;
@@ -301,28 +231,36 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
         return reportEnd(CAppControl::LoadAppliReady, "Application load failed!");
     }
     current = name;
-    const std::string identity = identityOf(path);
-    SetApplicationDir(path, false);
-    follow(CAppControl::LoadAppliReady);
+    control().follow(CAppControl::LoadAppliReady);
+    // Of two that have the same place nobody knows which one runs, until the mainframe has taken the new one.
+    const running::Application loaded = running::applicationAt(path);
+    running::Applications all = running::candidates();
+    if (running::place() != running::placeHere(path) || running::find() == loaded)
+        all.push_back(loaded);
+    else
+        all.clear();
+    running::remember(all);
+
     const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
-    const std::string shown = asKept(name, sizeof TAppSet::name);  // the path leads there
+    const std::string shown = running::asKept(name, sizeof TAppSet::name);  // the path leads there
     std::vector<u8> command;
     add(command, AC_EVENT, CONTROL, CAppControl::LoadApplication, panel, panel, std::string_view(shown),
         std::string_view(path), BREAK);
     const std::string devices = listIn(path);
-    const auto hasEnded = [&] { return !copying.isGood || (hasOwnEnded() && latePanel(devices) == 0); };
+    const ApplicationCopy& copy = control().followed();
+    // Another panel that hasn't told yet how its load has ended.
+    const auto latePanel = [&] {
+        return findPanel(CDeviceTable::GetInstance()->GetDevices(DEV_PANEL),
+                         [&](u32 other) { return !copy.ended.contains(other) && isListed(other, devices); });
+    };
+    const auto hasEnded = [&] { return !copy.isGood || (copy.hasOwnEnded() && latePanel() == 0); };
     const auto always = [] { return true; };
     const bool isLoaded = carryOut(command, CAppControl::LoadAppliReady, always, hasEnded);
     // The panels load after the mainframe. From then on this one runs, whether all have got their parts or not.
-    const auto isPanel = [](u32 device) { return device != CIPAddress::GetInstance()->MyMFAddress(); };
-    if (std::ranges::any_of(copying.ended, isPanel))
-        io::writeWhole(LAST_USED, identity);
-    else if (const std::string last = lastUsed(); pathIn(last) == path && last != identity)
-        io::remove(LAST_USED);  // nobody knows which of the two runs
-    const u32 late = isLoaded ? latePanel(devices) : 0;
-    reportEnd(CAppControl::LoadAppliReady, !isLoaded   ? "Application load failed!"
-                                           : late == 0 ? ""
-                                                       : "IP" + std::to_string(ntohl(late) & 0xFF) + ": load failed!");
+    if (std::ranges::any_of(copy.ended, [](u32 device) { return device != CIPAddress::GetInstance()->MyMFAddress(); }))
+        running::remember({loaded});
+    reportEnd(CAppControl::LoadAppliReady,
+              isLoaded ? failureOf(latePanel(), ": load failed!") : "Application load failed!");
 }
 
 // Each device has a directory, which is made with the list of devices.
@@ -337,12 +275,13 @@ static std::vector<std::string> devicesOf(const std::string& application)
 // gets on tells its end as well.
 bool CAppArchiveCPStoreSupport::hasAllCome(const std::string& application) const
 {
+    const ApplicationCopy& copy = control().followed();
     const auto isThere = [](const auto& file) { return file.second; };
     const auto isEmpty = [&](const std::string& device) { return io::namesIn(application + '/' + device).empty(); };
     const auto isUnderWay = [&](const TDEVICE_INFO& panel) {
-        return copying.toldAt.contains(panel.ipAddr) && !copying.ended.contains(panel.ipAddr);
+        return copy.toldAt.contains(panel.ipAddr) && !copy.ended.contains(panel.ipAddr);
     };
-    return std::ranges::all_of(copying.files, isThere) && std::ranges::none_of(devicesOf(application), isEmpty) &&
+    return std::ranges::all_of(brought, isThere) && std::ranges::none_of(devicesOf(application), isEmpty) &&
            std::ranges::none_of(CDeviceTable::GetInstance()->GetDevices(DEV_PANEL), isUnderWay);
 }
 
@@ -359,7 +298,7 @@ static bool isWhole(const std::string& application)
 void CAppArchiveCPStoreSupport::leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application)
 {
     const auto isDead = [&](u32 panel) {
-        return !copying.ended.contains(panel) && isSilent(panel) &&
+        return !control().followed().ended.contains(panel) && isSilent(panel) &&
                std::ranges::count(panels, panel, &TDEVICE_INFO::ipAddr) != 0 &&
                !CDeviceTable::GetInstance()->DeviceExists(panel);
     };
@@ -370,37 +309,12 @@ void CAppArchiveCPStoreSupport::leaveOutDead(std::span<const TDEVICE_INFO> panel
         if (const auto panel = panelIn(line); panel && isDead(net::inet_addr(panel->host))) {
             const std::string unit = "cp" + std::to_string(panel->number);
             io::removeTree(application + '/' + unit);
-            std::erase_if(copying.files, [&](const auto& file) { return file.first.ends_with('.' + unit); });
+            std::erase_if(brought, [&](const auto& file) { return file.first.ends_with('.' + unit); });
         } else
             left += line + '\n';
     }
     if (left.size() < devices.size())
         io::writeWhole(listPath(application).c_str(), left);
-}
-
-// Where the application that runs lies: a server, and a directory there.
-static std::pair<u32, std::string> placeInUse()
-{
-    const ModelLock model;
-    const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(SETTINGS);
-    const TAppSet& now = settings->appSet();
-    return {now.serverAddress, std::string(textIn(now.storageLocation))};
-}
-
-// The directory of the application that runs. Empty when another panel has loaded or saved it last, or when something
-// else lies there now.
-static std::string directoryInUse()
-{
-    const std::string last = lastUsed(), path = pathIn(last), place = asKept(path, sizeof TAppSet::storageLocation);
-    const bool isHere = placeInUse() == std::pair(CIPAddress::GetInstance()->MyAddress(), place);
-    return isHere && last == identityOf(path) ? path : std::string();
-}
-
-static void tellPlace(u32 server, std::string_view directory)
-{
-    const ModelLock model;
-    CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, Stored<u32>(server),
-                          directory);
 }
 
 // A panel that is off, or hasn't loaded its part yet, brings none. The one that it has stored before stays.
@@ -430,40 +344,75 @@ static bool keepOtherParts(const std::string& before, const std::string& applica
 void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const MakesSense& makesSense)
 {
     const std::string path = pathOf(name), draft = io::draftOf(path);
-    follow(CAppControl::StoreAppliReady);
+    control().follow(CAppControl::StoreAppliReady);
     const auto panels = CDeviceTable::GetInstance()->GetDevices(DEV_PANEL);
     awaitNormalOperation();  // the settings tell then where the application lies
-    const auto placeBefore = placeInUse(), ownPlace = std::pair(CIPAddress::GetInstance()->MyAddress(), path);
-    const std::string served = GetApplicationDir(), before = directoryInUse();
+    const running::Place placeBefore = running::place(), newPlace = running::placeHere(path);
+    const auto before = running::find();
     bool isStored = io::beginDirectory(path) == OK;
+    u32 leftOut = 0;
     if (isStored) {
+        // The mainframe names the new place from now on, though the old application runs until the new one is there.
+        running::Applications all = running::candidates();
+        if (before && before->place != path)
+            all.push_back({before->directory, before->number, path});
+        running::remember(all);
         SetApplicationDir(draft);
         // One datagram brings them all or none. Without its new place, the application would replace the one before.
-        const Stored<u32> panel = ownPlace.first;
+        const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
         std::vector<u8> commands;
         add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::ApplicationName, std::string_view(name));
         add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(path));
         add(commands, AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
+        const ApplicationCopy& copy = control().followed();
         const auto haveAllEnded = [&] {
-            if (hasOwnEnded())
+            if (copy.hasOwnEnded())
                 leaveOutDead(panels, draft);
-            return hasOwnEnded() && copying.ended.contains(CIPAddress::GetInstance()->MyMFAddress()) &&
-                   devicesOf(draft).size() <= copying.ended.size();
+            return copy.hasOwnEnded() && copy.ended.contains(CIPAddress::GetInstance()->MyMFAddress()) &&
+                   devicesOf(draft).size() <= copy.ended.size();
         };
         isStored = carryOut(commands, CAppControl::StoreAppliReady, makesSense, haveAllEnded) &&
-                   (haveAllEnded() || hasAllCome(draft)) && keepOtherParts(before, draft) && isWhole(draft) &&
-                   io::placeDirectory(path) == OK;
-        SetApplicationDir(isStored ? path : served, false);
+                   (haveAllEnded() || hasAllCome(draft));
+        SetApplicationDir({});
+        // A panel that couldn't load its part has none to bring, though its operator works with it.
+        const std::string devices = listIn(draft), devicesBefore = before ? listIn(before->directory) : "";
+        leftOut =
+            findPanel(panels, [&](u32 other) { return isListed(other, devicesBefore) && !isListed(other, devices); });
+        isStored = isStored && (!before || keepOtherParts(before->directory, draft)) && isWhole(draft);
+        if (isStored) {
+            all.push_back({path, running::applicationAt(draft).number});
+            running::remember(all);
+            isStored = io::placeDirectory(path) == OK;
+        }
+        if (isStored)
+            running::remember({all.back()});
     }
     if (isStored) {
         current = name;
-        io::writeWhole(LAST_USED, identityOf(path));
     } else {
         io::breakOffDirectory(path);
-        if (placeInUse() == ownPlace)  // and nobody has loaded another one
-            tellPlace(placeBefore.first, placeBefore.second);
+        if (running::place() == newPlace)  // and nobody has loaded another one
+            running::tell(placeBefore);
     }
-    reportEnd(CAppControl::StoreAppliReady, isStored ? "" : "Application save failed!");
+    reportEnd(CAppControl::StoreAppliReady,
+              isStored ? failureOf(leftOut, ": save failed!") : "Application save failed!");
+}
+
+// The power has failed while one was saved or got another name: the mainframe names a place that the application never
+// reached, or that it has left.
+void CAppArchiveCPStoreSupport::settle()
+{
+    const auto isElsewhere = [](const running::Application& one) { return one.place != one.directory; };
+    if (std::ranges::none_of(running::candidates(), isElsewhere))
+        return;
+    turns.start("tAppSavTmp", PRIORITY, STACK, [=] {
+        awaitNormalOperation();
+        const auto found = running::find();
+        if (!found || !isElsewhere(*found))
+            return;
+        running::remember({{found->directory, found->number}, *found});
+        running::tell({CIPAddress::GetInstance()->MyAddress(), found->directory});
+    });
 }
 
 // --- here alone --------------------------------------------------------------------------------------------------
@@ -474,13 +423,13 @@ void CAppArchiveCPStoreSupport::rename(CVideoObjectMsg& msg, const Keyword&)
     const std::string from = takeName(data, isName), to = takeName(data, isNewName);
     if (from.empty() || to.empty())
         return;
-    const bool isInUse = directoryInUse() == pathOf(from);
-    if (io::rename(pathOf(from).c_str(), pathOf(to).c_str()) != OK || !isInUse)
-        return;
-    io::writeWhole(LAST_USED, identityOf(pathOf(to)));
-    if (GetApplicationDir() == pathOf(from))
-        SetApplicationDir(pathOf(to), false);
-    tellPlace(CIPAddress::GetInstance()->MyAddress(), pathOf(to));
+    const std::string newPath = pathOf(to);
+    const auto inUse = running::find();
+    const bool isInUse = inUse && inUse->directory == pathOf(from);
+    if (isInUse)
+        running::remember({{newPath, inUse->number}, {newPath, inUse->number, inUse->place}, *inUse});
+    if (io::rename(pathOf(from).c_str(), newPath.c_str()) == OK && isInUse)
+        running::tell({CIPAddress::GetInstance()->MyAddress(), newPath});
 }
 
 void CAppArchiveCPStoreSupport::deleteApplication(const std::string& name)
@@ -497,7 +446,6 @@ void CAppArchiveCPStoreSupport::deleteApplication(const std::string& name)
 // To store, load or delete an application takes long.
 void CAppArchiveCPStoreSupport::startTask(CVideoObjectMsg& msg, const Keyword& row)
 {
-    constexpr int PRIORITY = 230, STACK = 10000;
     Reader data(msg.data);
     const std::string name = takeName(data, row.kw == StoreApplication ? isNewName : isName);
     if (name.empty())

@@ -154,9 +154,9 @@ class Panel final : public PanelPort {
         panelDisplays().SetAccessLevel(CDisplay::PROGRESS);
         // For a load the panel attaches anew, and what it saves goes on. Otherwise the mainframe has been lost.
         const CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(CAppLoad::ADDRESS);
-        CAppArchiveCPStoreSupport* const store = CDataBase::GetInstance()->GetEntry(CAppArchiveCPStoreSupport::ADDRESS);
-        if (loader != nullptr && store != nullptr && !loader->IsLoadDue())
-            store->giveUp(CAppControl::StoreAppliReady);
+        CAppControl* const control = CDataBase::GetInstance()->GetEntry(CAppControl::ADDRESS);
+        if (loader != nullptr && control != nullptr && !loader->IsLoadDue())
+            control->giveUp(CAppControl::StoreAppliReady);
     }
     void showProgress(const char* text) override { panelDisplays().PrintProgress(text); }
     void prepare() override
@@ -173,6 +173,9 @@ class Panel final : public PanelPort {
         followMenuPanel();
         findPattern();
         panelRouter().DriveControlAreaGroups();
+        if (CAppArchiveCPStoreSupport* const store =
+                CDataBase::GetInstance()->GetEntry(CAppArchiveCPStoreSupport::ADDRESS))
+            store->settle();
     }
     void drive(const CMessageTarget& object, u8 kw) override { driveFrom(object, kw); }
     void swapProgramPreset(u8 me) override { ::swapProgramPreset(me); }

@@ -4,6 +4,7 @@
 #include "platform/net/transfer.h"
 
 #include "platform/io/file_set.h"
+#include "platform/io/listing.h"
 #include "platform/kernel/job.h"
 #include "platform/net/tftp.h"
 
@@ -42,6 +43,7 @@ struct Client {
 struct Server {
     std::vector<Admission> admitted{{"/ramdisk", false}, {"/bd", true}, {"/usb", true}, {"/flash3", true}};
     std::list<Client> clients;  // whose transfers run, the oldest first: a repeated request starts no second one
+    std::map<u32, std::string> filesBefore;  // of a directory, that each client has asked for last, by its address
     TftpdFollower follower;
 };
 
@@ -133,6 +135,8 @@ struct Request {
 
     void fetch(Transfer& transfer) const
     {
+        if (io::isDirectory(file.substr(0, file.rfind('/'))))
+            server().filesBefore[client] = file;
         if (io::hostPath(file.c_str()).empty())
             return fetchObject(transfer);
         const io::Descriptor fd(io::open(file.c_str(), O_RDONLY));
@@ -151,7 +155,7 @@ struct Request {
     {
         std::string whole;
         if (io::readWhole(file.c_str(), whole) != 0)
-            return refuseMissing(transfer);
+            return errno == EACCES ? transfer.refuse(tftp::DENIED, "it can't be read now") : refuseMissing(transfer);
         transfer.send([&, sent = std::size_t{0}](std::string& piece) mutable {
             piece = whole.substr(sent, PIECE);
             sent += piece.size();
@@ -224,6 +228,7 @@ void hear()
 }  // namespace
 
 u32 tftpdClient() { return client; }
+const std::string& tftpdFileBefore() { return server().filesBefore[client]; }
 bool tftpdTakes(const std::string& file) { return admitted(file, true); }
 bool tftpdIsBusy(u32 whom)
 {

@@ -32,6 +32,9 @@ namespace net {
 // In a task that serves a transfer the address of its client, else 0.
 u32 tftpdClient();
 
+// There also the file of a directory that the same client has asked for last.
+const std::string& tftpdFileBefore();
+
 // May clients write this file?
 bool tftpdTakes(const std::string& file);
 

@@ -316,7 +316,8 @@ TEST_F(SatelliteStory, WorksAsInTheApplicationThatWasLoadedLast)
         ask("SatPanelSaveLearned \"user001.sat\", \"Studio 2\"");
 
         taskDelay(START_TICKS);
-        EXPECT_EQ(panel.LoadApplicationFiles(0, server, stored), OK);
+        EXPECT_EQ(io::Descriptor(panel.LoadApplicationFiles(0, server, stored)).close(), OK);
+        panel.ApplicationFilesLoaded();
         taskDelay(2 * CYCLE);
         satellite.press(0, 3);
         look();
