@@ -126,6 +126,13 @@ void fail(Mainframe& mainframe, u32 panel)
     mainframe.tellPanel(panel, WARNINGS, CWarningTarget::WarningDialog, data);
 }
 
+// Its keeper may have given it another name meanwhile.
+Place placeNow(Mainframe& mainframe)
+{
+    const TAppSet& settings = mainframe.unit(SETTINGS).record<TAppSet>();
+    return {settings.serverAddress, mainframe.applicationName(), std::string(textIn(settings.storageLocation))};
+}
+
 // A panel that is loading already takes no notice.
 void bringParts(Mainframe& mainframe)
 {
@@ -144,7 +151,7 @@ void bringParts(Mainframe& mainframe)
         }
         mainframe.own<Production>().find(part.panel)->isAsked = true;
         havePanel(mainframe, CSystem::LoadPanelApplication, part.panel, part.source, mainframe.address,
-                  production.place);
+                  part.attempts == 0 ? production.place : placeNow(mainframe));
     }
 }
 
@@ -457,6 +464,19 @@ bool takeState(Mainframe& mainframe, std::string state)
             std::ranges::copy(stored, now.begin());
     replaceAll(mainframe, contents);
     return passAll(Archive::forGood);
+}
+
+void passProduction(Mainframe& mainframe, Archive& archive)
+{
+    Production& production = mainframe.own<Production>();
+    for (std::string* const text : {&production.place.name, &production.place.directory}) {
+        Bytes bytes(text->begin(), text->end());
+        archive.pass(bytes);
+        text->assign(bytes.begin(), bytes.end());
+    }
+    archive.pass(production.place.server);
+    archive.pass(production.asker);
+    archive.passAll(production.parts, [&](Part& part) { archive.pass(part); });
 }
 
 }  // namespace peer

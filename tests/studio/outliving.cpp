@@ -25,6 +25,7 @@ static void pass(peer::Mainframe& mainframe, peer::Archive& archive)
             std::ranges::copy(bytes, record.begin());
         }
     });
+    peer::passProduction(mainframe, archive);
 }
 
 void keep(peer::Mainframe& mainframe, const std::string& file)

@@ -1,5 +1,5 @@
 // Another panel that works with the same mainframe. It takes sources to air, remembers what it is told, and stores its
-// part of an application.
+// part of an application. One that also has a part to load says so, and the mainframe brings it.
 
 #pragma once
 
@@ -14,14 +14,45 @@
 #include "platform/net/transfer.h"
 #include "tests/platform/io/forgetful_disk.h"
 
+#include <deque>
 #include <map>
 
 class SecondPanel {
 public:
-    explicit SecondPanel(const char* newMainframe) : mainframe(newMainframe)
+    // Its part of an application, to be stored or loaded.
+    struct Copy {
+        u8 kw = 0;  // the command of the system object
+        u32 asker = 0, server = 0;
+        u8 application = 0, number = 0;
+        std::string directory{}, name{};
+
+        bool isStore() const { return kw == CSystem::StorePanelApplication; }
+        bool operator==(const Copy&) const = default;
+    };
+    struct Setup {
+        int host = 2;
+        const char* address = "10.1.2.4";
+        const char* keeper = nullptr;                // a panel that shall know it
+        std::function<bool(const Copy&)> copy = {};  // without it there is nothing to load
+        std::deque<Copy> begun = {};                 // before it was here
+    };
+
+    explicit SecondPanel(const char* newMainframe) : SecondPanel(newMainframe, Setup()) {}
+    SecondPanel(const char* newMainframe, Setup newSetup)
+        : mainframe(newMainframe), setup(std::move(newSetup)), copies(setup.begun)
     {
-        taskSpawnJob("tSecond", 20, 30000, [this] { run(); });
+        tasks.push_back(taskSpawnJob("tSecond", PRIORITY, STACK, [this] { run(); }));
+        tasks.push_back(taskSpawnJob("tSecondCopies", PRIORITY, STACK, [this] { copyAll(); }));
     }
+    ~SecondPanel()  // it has no power any more
+    {
+        for (const int task : tasks)
+            taskDelete(task);
+        for (const int socket : {messages, pings})
+            io::close(socket);
+    }
+    SecondPanel(const SecondPanel&) = delete;
+    SecondPanel& operator=(const SecondPanel&) = delete;
 
     template <class... Values>
     void say(EArgClass argumentClass, TCmdDestObj object, u8 kw, const Values&... values)
@@ -32,18 +63,16 @@ public:
         send(MESSAGE_PORT, message.Complete());
     }
 
-    std::map<std::pair<unsigned, u8>, std::vector<u8>> told;  // by object and keyword
+    std::map<std::pair<unsigned, u8>, std::vector<u8>> told;   // by object and keyword
+    const std::deque<Copy>& toCopy() const { return copies; }  // the first one is under way
 
 private:
-    static constexpr int HOST = 2;
+    static constexpr int PRIORITY = 20, STACK = 30000;
 
     void run()
     {
-        constexpr TCmdDestObj SYSTEM{CD_SYSTEM, 1};
-        constexpr u8 CONNECT = 4;
-        taskHostSet(HOST);
-        net::boardAddressSet(ADDRESS);
-        io::volumeAdd("/memory", std::make_shared<ForgetfulDisk>());
+        taskHostSet(setup.host);
+        net::boardAddressSet(setup.address);
         messages = open(MESSAGE_PORT);
         pings = open(PING_PORT);
         const u32 itsAddress = net::inet_addr(mainframe);
@@ -51,52 +80,105 @@ private:
         net::setsockopt(messages, IPPROTO_IP, IP_ADD_MEMBERSHIP, &group, sizeof group);
         for (u32 tick = 0;; ++tick) {
             if (tick % 200 == 0)  // a mainframe that has forgotten it takes it again
-                say(AC_SET_ABSOLUTE, SYSTEM, CONNECT, net::inet_addr(ADDRESS), u8{0}, u8{6},
-                    std::array{'S', 'e', 'c', 'o', 'n', 'd'});
+                announce();
             std::array<u8, 1500> datagram;
-            for (int length; (length = receive(messages, datagram)) > 0;) {
+            sockaddr_in from{};
+            for (int length; (length = receive(messages, datagram, from)) > 0;) {
                 auto left = std::span<const u8>(datagram).subspan(2, static_cast<std::size_t>(length - 2));
                 for (CVideoObjectMsg msg; takeMessage(left, msg);) {
-                    auto& data = told[{msg.destination.word(), msg.kw}];
-                    data.assign(msg.data.begin(), msg.data.end());
-                    const bool isStore = msg.destination == SYSTEM && msg.kw == CSystem::StorePanelApplication;
-                    if (isStore && !std::exchange(isStoring, true))  // the network may bring it twice
-                        taskSpawnJob("tSecondStores", 20, 30000, [this, job = data] {
-                            store(job);
-                            isStoring = false;
-                        });
+                    told[{msg.destination.word(), msg.kw}].assign(msg.data.begin(), msg.data.end());
+                    if (msg.destination == CSystem::ADDRESS)
+                        takeCopy(msg);
                 }
             }
-            for (int length; (length = receive(pings, datagram)) > 0;) {
+            for (int length; (length = receive(pings, datagram, from)) > 0;) {
                 const std::size_t size = static_cast<std::size_t>(length);
-                datagram[size - 1] = 0;  // the answer
-                const u32 own = net::inet_addr(ADDRESS);
+                if (std::exchange(datagram[size - 1], u8{0}) == 0)
+                    continue;  // an answer
+                const u32 own = net::inet_addr(setup.address);
                 std::memcpy(&datagram[size - 5], &own, sizeof own);
-                transmit(pings, PING_PORT, std::span<const u8>(datagram).first(size));
+                transmit(pings, PING_PORT, std::span<const u8>(datagram).first(size), from.sin_addr.s_addr);
             }
             taskDelay(1);
         }
     }
 
-    // Its keys select the same inputs as those of the panel that keeps the application.
-    void store(std::span<const u8> job) const
+    void announce()
     {
-        Reader data(job);
-        data.take<u32>();
-        const u32 asker = data.take<u32>();
-        const std::string server = net::dotted(data.take<u32>());
-        const u8 application = data.take<u8>();
-        const std::string archive = "/cpStore/appli_cp_ini.cp" + std::to_string(data.take<u8>());
-        const io::Descriptor file(io::open("/memory/copied", O_RDWR | O_CREAT | O_TRUNC));
-        const bool isStored = tftpCopy(server.c_str(), 0, "/appfiles/appli_cp_ini", "get", "binary", file) == OK &&
-                              io::lseek(file, 0, SEEK_SET) == 0 &&
-                              tftpCopy(server.c_str(), 0, archive.c_str(), "put", "binary", file) == OK;
+        constexpr u8 KIND = 0x1F;
+        const u32 own = net::inet_addr(setup.address), its = net::inet_addr(mainframe);
+        if (!isTaken())
+            say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::ConnectMF, own, u8{0}, std::string_view("Second"));
+        if (setup.copy)
+            say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::PanelToNormalOperation);
+        if (setup.keeper == nullptr)
+            return;
         CCommandComposer message;
-        message.New(AC_ANSWER, {CD_MAINFRAME, 2}, CAppControl::StoreAppliReady);
-        message.Append(Stored<u32>(net::inet_addr(ADDRESS)));
-        message.Append(application);
-        message.Append(std::string_view(isStored ? "" : "Application save failed!"));
-        send(MESSAGE_PORT, message.Complete(), asker);
+        message.New(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::IAmReady);
+        message.Append(std::array<u8, 6>{});
+        message.Append(own);
+        message.Append(KIND);
+        message.Append(std::string_view("Second"));
+        message.Append(its);
+        message.Append(u32{0});
+        message.Append(u8{0});
+        send(MESSAGE_PORT, message.Complete(), net::inet_addr(setup.keeper));
+    }
+    // One that only says what it does is taken again and again.
+    bool isTaken() const
+    {
+        return setup.copy && told.contains({CSystem::ADDRESS.word(), CSystem::ConnectMFAck}) &&
+               !told.contains({CSystem::ADDRESS.word(), CSystem::Reinit});
+    }
+
+    // The network may bring a command twice, and a mainframe asks for a load until it is told its end.
+    void takeCopy(const CVideoObjectMsg& msg)
+    {
+        if (msg.kw != CSystem::StorePanelApplication && (msg.kw != CSystem::LoadPanelApplication || !setup.copy))
+            return;
+        Reader data(msg.data);
+        Copy copy{.kw = msg.kw};
+        data.take<u32>();
+        copy.asker = data.take<u32>();
+        copy.server = data.take<u32>();
+        copy.application = data.take<u8>();
+        copy.number = data.take<u8>();
+        copy.directory = data.takeText();
+        copy.name = data.takeText();
+        if (std::ranges::find(copies, copy) == copies.end())
+            copies.push_back(copy);
+    }
+
+    void copyAll()
+    {
+        taskHostSet(setup.host);
+        for (;; taskDelay(1)) {
+            if (copies.empty())
+                continue;
+            const Copy copy = copies.front();
+            const bool isDone = setup.copy ? setup.copy(copy) : storeKeysOfKeeper(copy);
+            const char* const failure = copy.isStore() ? "Application save failed!" : "Application load failed!";
+            CCommandComposer message;
+            message.New(AC_ANSWER, CAppControl::ADDRESS,
+                        copy.isStore() ? CAppControl::StoreAppliReady : CAppControl::LoadAppliReady);
+            message.Append(Stored<u32>(net::inet_addr(setup.address)));
+            message.Append(copy.application);
+            message.Append(std::string_view(isDone ? "" : failure));
+            send(MESSAGE_PORT, message.Complete(), copy.asker);
+            copies.pop_front();
+        }
+    }
+
+    // Its keys select the same inputs as those of the panel that keeps the application.
+    static bool storeKeysOfKeeper(const Copy& copy)
+    {
+        io::volumeAdd("/memory", std::make_shared<ForgetfulDisk>());
+        const std::string server = net::dotted(copy.server);
+        const std::string archive = "/cpStore/appli_cp_ini.cp" + std::to_string(copy.number);
+        const io::Descriptor file(io::open("/memory/copied", O_RDWR | O_CREAT | O_TRUNC));
+        return tftpCopy(server.c_str(), 0, "/appfiles/appli_cp_ini", "get", "binary", file) == OK &&
+               io::lseek(file, 0, SEEK_SET) == 0 &&
+               tftpCopy(server.c_str(), 0, archive.c_str(), "put", "binary", file) == OK;
     }
 
     static int open(u16 port)
@@ -106,13 +188,15 @@ private:
         net::bind(opened, reinterpret_cast<const sockaddr*>(&any), sizeof any);
         return opened;
     }
-    static int receive(int socket, std::span<u8> datagram)
+    static int receive(int socket, std::span<u8> datagram, sockaddr_in& from)
     {
-        return net::recvfrom(socket, datagram.data(), datagram.size(), MSG_DONTWAIT, nullptr, nullptr);
+        socklen_t size = sizeof from;
+        return net::recvfrom(socket, datagram.data(), datagram.size(), MSG_DONTWAIT, reinterpret_cast<sockaddr*>(&from),
+                             &size);
     }
-    void transmit(int socket, u16 port, std::span<const u8> datagram, u32 device = 0) const
+    static void transmit(int socket, u16 port, std::span<const u8> datagram, u32 device)
     {
-        const sockaddr_in to = socketAddress(device != 0 ? device : net::inet_addr(mainframe), port);
+        const sockaddr_in to = socketAddress(device, port);
         net::sendto(socket, datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
     }
     void send(u16 port, std::span<const u8> command, u32 device = 0) const  // the mainframe, if none is given
@@ -121,11 +205,12 @@ private:
         Writer datagram(bytes);
         datagram.put(static_cast<u16>(command.size()));
         datagram.putBytes(command);
-        transmit(messages, port, datagram.written(), device);
+        transmit(messages, port, datagram.written(), device != 0 ? device : net::inet_addr(mainframe));
     }
 
-    static constexpr const char* ADDRESS = "10.1.2.4";
     const char* const mainframe;
+    const Setup setup;
+    std::deque<Copy> copies;
     int messages = -1, pings = -1;
-    bool isStoring = false;
+    std::vector<int> tasks;
 };

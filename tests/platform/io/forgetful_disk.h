@@ -35,7 +35,8 @@ public:
         survive(*root, "", chance, left);
         return left;
     }
-    Files files() const  // as they are while there is power
+    void settle() { settle(*root); }  // after a while it has kept all by itself
+    Files files() const               // as they are while there is power
     {
         Files all;
         list(*root, "", all);
@@ -241,6 +242,12 @@ private:
         });
     }
 
+    static void settle(Node& node)
+    {
+        node.keep();
+        for (const auto& [name, below] : node.names)
+            settle(*below);
+    }
     static void survive(const Node& folder, const std::string& path, std::mt19937& chance, Files& left)
     {
         Names names = folder.keptNames;
