@@ -41,6 +41,8 @@ private:
     bool copyBlocks(int from, int to);
     bool confirm();
 
+    // Waits for no reply: many servers hear this only after the file.
+    void tell(std::string_view command) const { io::write(control, command.data(), static_cast<int>(command.size())); }
     void show(u8 kw) const  // the menu reads the panel's memory then
     {
         {
@@ -51,6 +53,7 @@ private:
     }
 
     io::Descriptor data, control;  // control of FTP; of TFTP what it has to say about errors
+    int reminders = 0;             // that the panel is still there
 };
 
 int fetching = -1;  // the connection that a file comes through
@@ -104,8 +107,10 @@ Error Transfer::copyFile()
     fetching = isDownload() ? int{data} : -1;
     const bool isCopied = isDownload() ? copyBlocks(data, file) : copyBlocks(file, data);
     fetching = -1;
-    if (isFtp() && (!isCopied || isAborted()))
-        ftpCommand(control, "ABOR");
+    if (isFtp() && (!isCopied || isAborted())) {
+        tell("ABOR\r\n");
+        taskDelay(sysClkRateGet() / 2);  // else the end of the data could pass for that of the file
+    }
     if (isAborted())
         return NONE;
     data.close();
@@ -160,8 +165,10 @@ bool Transfer::copyBlocks(int from, int to)
             panelState().now.fileXferBytesTransferred = total;
             show(CMpControlPanel::FileTransferProgress);
         }
-        if (isFtp() && blocks % BLOCKS_TO_STAY == 0)
-            ftpCommand(control, "NOOP");
+        if (isFtp() && blocks % BLOCKS_TO_STAY == 0) {
+            tell("NOOP\r\n");
+            ++reminders;
+        }
     }
 }
 
@@ -172,8 +179,11 @@ bool Transfer::confirm()
     std::array<char, 512> fault;
     if (!isFtp())
         return io::read(control, fault.data(), fault.size()) == 0;
-    const bool isWhole = ftpReplyGet(control) == COMPLETE;
-    return ftpCommand(control, "QUIT") == COMPLETE && isWhole;
+    const bool isWhole = ftpReplyAfter(control, reminders) == COMPLETE;
+    int farewell = ftpCommand(control, "QUIT");
+    for (; farewell > COMPLETE && reminders > 0; --reminders)  // it says only now that it doesn't know them
+        farewell = ftpReplyGet(control);
+    return farewell == COMPLETE && isWhole;
 }
 
 }  // namespace

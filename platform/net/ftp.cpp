@@ -132,11 +132,20 @@ int ftpCommand(int control, const char* format, ...)
 
 int ftpReplyGet(int control, int last)
 {
-    const auto socket = net::socketOf(control);
-    const int digit = socket ? net::ftp::replyRead(*socket).digit : -1;
-    if (socket && last)
+    const int digit = ftpReplyAfter(control, 0);
+    if (const auto socket = net::socketOf(control); socket && last)
         socket->shutdown();
     return digit;
+}
+
+int ftpReplyAfter(int control, int reminders)
+{
+    const auto socket = net::socketOf(control);
+    Reply reply;
+    do
+        reply = socket ? net::ftp::replyRead(*socket) : Reply{};
+    while (reply.digit > 0 && reply.text[1] == '0' && reminders-- > 0);
+    return reply.digit;
 }
 
 // The server is connected at the address of its control connection, whatever it names: a router may have given it another.

@@ -63,6 +63,10 @@ int ftpCommand(int control, const char* format, ...) __attribute__((format(print
 // The first digit of the next reply, which ends a transfer; `last` closes the connection afterwards.
 int ftpReplyGet(int control, int last = 0);
 
+// The same when so many "NOOP" were sent while the file moved. Their replies come before it, after it or never. They have
+// a 0 in the middle, as all that tell of a command and not of a file.
+int ftpReplyAfter(int control, int reminders);
+
 // The data socket, connected before the transfer command is sent.
 int ftpDataConnInitPassiveMode(int control);
 

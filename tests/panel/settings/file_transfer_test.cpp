@@ -10,6 +10,7 @@
 #include "panel/settings/control_panel.h"
 #include "panel/settings/environment.h"
 #include "panel/state/panel_state.h"
+#include "platform/kernel/job.h"
 #include "tests/panel/settings/panel_and_server.h"
 
 #include <fstream>
@@ -136,6 +137,98 @@ TEST_F(FileTransfer, LogsInAtTheMainframeAloneWhenAskedFromOutside)
         EXPECT_TRUE(isSent(TFTP_PUT, "/apps/xy", stranger)) << "without a password";
         EXPECT_FALSE(isSent(FTP_PUT, "/flash/y", stranger, BY_A_CONTACT));
         EXPECT_TRUE(isSent(FTP_PUT, "/flash/y", server, BY_A_CONTACT));
+    });
+    EXPECT_EQ(end, 0);
+}
+
+// Does one thing after the other: what it is told while a file moves it hears when it has the whole file.
+class PatientDisk {
+public:
+    static constexpr const char* ADDRESS = "10.1.2.10";
+
+    std::string_view afterFile;
+
+    void run()
+    {
+        const io::Descriptor door = listeningAt(21), dataDoor = listeningAt(200);
+        for (;;) {
+            const io::Descriptor control(net::accept(door, nullptr, nullptr));
+            const auto say = [&](std::string_view text) {
+                io::write(control, text.data(), static_cast<int>(text.size()));
+            };
+            say("220 ready\r\n");
+            std::string line;
+            for (char character; io::read(control, &character, 1) == 1;) {
+                line += character;
+                if (character != '\n')
+                    continue;
+                for (const auto& [command, reply] : REPLIES)
+                    if (line.starts_with(command))
+                        say(reply);
+                if (line.starts_with("STOR")) {
+                    const io::Descriptor data(net::accept(dataDoor, nullptr, nullptr));
+                    for (std::array<char, 4096> block; io::read(data, block.data(), block.size()) > 0;)
+                        ;
+                    say(afterFile);
+                }
+                line.clear();
+            }
+        }
+    }
+
+private:
+    static constexpr std::pair<const char*, std::string_view> REPLIES[] = {
+        {"USER", "331 who?\r\n"},
+        {"PASS", "230 in\r\n"},
+        {"TYPE", "200 yes\r\n"},
+        {"CWD", "250 there\r\n"},
+        {"PASV", "227 (10,1,2,10,0,200)\r\n"},
+        {"STOR", "150 now\r\n"},
+        {"QUIT", "221 bye\r\n"},
+    };
+
+    static io::Descriptor listeningAt(int port)
+    {
+        io::Descriptor door(net::socket(AF_INET, SOCK_STREAM, 0));
+        const sockaddr_in own = net::socketAddress(0, port);
+        net::bind(door, reinterpret_cast<const sockaddr*>(&own), sizeof own);
+        net::listen(door, 1);
+        return door;
+    }
+};
+
+// The panel tells now and then that it is still there. Each server answers this when it likes, or never.
+TEST_F(FileTransfer, NeedsNoAnswerWhileAFileMoves)
+{
+    constexpr int REMINDERS = 2, BLOCKS = 1001, BLOCK = 4096;
+    constexpr std::pair<std::string_view, Error> CASES[] = {
+        {"200 here\r\n200 here\r\n226 stored\r\n", NONE},
+        {"226 stored\r\n200 here\r\n200 here\r\n", NONE},
+        {"502 what?\r\n502 what?\r\n226 stored\r\n", NONE},
+        {"226 stored\r\n502 what?\r\n502 what?\r\n", NONE},
+        {"226 stored\r\n", NONE},
+        {"200 here\r\n200 here\r\n426 broken off\r\n", BROKEN},
+        {"426 broken off\r\n200 here\r\n200 here\r\n", BROKEN},
+        {"426 broken off\r\n", BROKEN},
+        {"200 here\r\n200 here\r\n", BROKEN},
+    };
+    const int end = runWithStick([&] {
+        EXPECT_EQ(io::writeWhole("/bd/clip", std::string(REMINDERS * BLOCKS * BLOCK, 'x')), OK);
+        PatientDisk disk;
+        taskHostSet(2);
+        net::boardAddressSet(disk.ADDRESS);
+        taskSpawnJob("disk", 100, 60000, [&] { disk.run(); });
+        taskHostSet(0);
+        for (const auto& [replies, error] : CASES) {
+            disk.afterFile = replies;
+            start(FTP_PUT, "/bd/clip", "/clips/clip", disk.ADDRESS);
+            EXPECT_EQ(result(), error) << replies;
+        }
+        start(FTP_PUT, "/bd/clip", "/clips/clip", disk.ADDRESS);
+        EXPECT_TRUE(waitUntil([] { return panelState().now.fileXferBytesTransferred > 0; }));
+        send(PANEL, AC_SET_ABSOLUTE, CMpControlPanel::FileTransfer, ABORT);
+        taskDelay(sysClkRateGet());
+        EXPECT_EQ(panelState().now.fileXferMode, 0) << "nor when the copy is given up";
     });
     EXPECT_EQ(end, 0);
 }
