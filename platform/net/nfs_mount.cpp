@@ -277,14 +277,13 @@ public:
     int rmdir(const std::string& path) override { return change(nfs::REMOVE_DIRECTORY, path); }
     int mkdir(const std::string& path) override { return create(nfs::MAKE_DIRECTORY, path, 0755) ? 0 : -1; }
 
+    // Not every server lets a rename replace a file: then that goes first. Whoever answers late may have done it already.
     int rename(const std::string& from, const std::string& to) override
     {
-        Writer arguments;
-        if (!place(from, arguments))
-            return -1;
-        const auto [parent, name] = parentAndName(to);
-        const auto directory = remote->handleOf(parent);
-        return directory && remote->done(nfs::RENAME, arguments.fixed(*directory).text(name)) ? 0 : -1;
+        if (move(from, to) == 0)
+            return 0;
+        const bool isInTheWay = errno == EEXIST && !io::sameName(from, to) && remote->find(from);
+        return isInTheWay && unlink(to) == 0 ? move(from, to) : -1;
     }
 
     int list(const std::string& path, std::vector<std::string>& names) override
@@ -306,6 +305,16 @@ public:
     void removed() override { remote->gone = true; }
 
 private:
+    int move(const std::string& from, const std::string& to) const
+    {
+        Writer arguments;
+        if (!place(from, arguments))
+            return -1;
+        const auto [parent, name] = parentAndName(to);
+        const auto directory = remote->handleOf(parent);
+        return directory && remote->done(nfs::RENAME, arguments.fixed(*directory).text(name)) ? 0 : -1;
+    }
+
     // Directory and name of an existing file, as its server writes it.
     bool place(const std::string& path, Writer& arguments) const
     {

@@ -27,6 +27,7 @@ public:
 
     s64 room = 1 << 30;                        // bytes that are free; a name takes some, too
     bool isPulled = false;                     // all fails from now on
+    bool mayReplace = true;                    // by a rename
     std::function<void()> beforeStep = [] {};  // that changes something, or keeps it
 
     Files cut(std::mt19937& chance) const
@@ -74,6 +75,8 @@ public:
         const auto source = find(parentOf(from)), target = find(parentOf(to)), node = find(from);
         if (!node || !target)
             return refuse(ENOENT);
+        if (!mayReplace && find(to))
+            return refuse(EEXIST);
         return change(to, [&](Node&) {
             if (const auto replaced = find(to); replaced && replaced != node && !replaced->isFolder)
                 room += std::ssize(*replaced->contents);

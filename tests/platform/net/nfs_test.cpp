@@ -1,3 +1,4 @@
+#include "tests/platform/io/forgetful_disk.h"
 #include "tests/platform/net/disks.h"
 #include "tests/platform/net/lives.h"
 
@@ -79,7 +80,28 @@ void mountAndUse()
     EXPECT_EQ(fileRead("/mfhdd/two.mov"), "missing");
 }
 
+void replaceOnADiskThatRefuses()
+{
+    const auto disk = std::make_shared<ForgetfulDisk>();
+    disk->mayReplace = false;
+    on(1, [&] {
+        io::volumeAdd("/hd0", disk);
+        nfsdInit(1, 1, 25, 0, 0, 0);
+        nfsExport("/hd0", 0);
+    });
+    kernel::settle();
+    hostAdd("mainframe", "127.0.0.3");
+    ASSERT_EQ(nfs2Mount("mainframe", "/hd0", "/mfhdd"), 0);
+    for (const char* text : {"old", "new"}) {
+        EXPECT_EQ(io::writeWhole("/mfhdd/clip", text), 0);
+        EXPECT_EQ(fileRead("/mfhdd/clip"), text);
+    }
+    EXPECT_EQ(namesIn("/mfhdd"), "clip ");
+}
+
 }  // namespace
+
+TEST(MemoryLan, ReplacesFilesByNfsAlsoWhereARenameDoesNot) { live(IN_MEMORY, replaceOnADiskThatRefuses); }
 
 TEST(MemoryLan, MountsByNfsUnderLossAndDoubling)
 {
