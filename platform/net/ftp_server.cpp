@@ -222,6 +222,16 @@ private:
             carriage->data->shutdown();
     }
 
+    // Some clients log in anew after a failure and leave the old connections open. Half a file of theirs must not lie
+    // beside the whole one.
+    void endEarlier(const std::string& file) const
+    {
+        for (Session* const each : home.sessions)
+            if (each != this && each->busy() && each->carriage->draft != nullptr && each->carriage->file == file &&
+                each->control->remote.sin_addr.s_addr == control->remote.sin_addr.s_addr)
+                each->giveUp();
+    }
+
     // The path that a name means, or nothing when it leaves the volumes that are served.
     std::string path(std::string name) const
     {
@@ -311,8 +321,10 @@ private:
         next->data = std::move(data);
         next->client = client;
         next->file = path(name);
-        if (storing && !next->file.empty())
+        if (storing && !next->file.empty()) {
+            endEarlier(next->file);
             next->draft = std::make_unique<io::Draft>(next->file.c_str());
+        }
         data = nullptr;
         placeKnown = false;
         if (!next->open())

@@ -2,6 +2,7 @@
 #include "tests/platform/net/lives.h"
 #include "tests/ticks.h"
 
+#include "platform/io/listing.h"
 #include "platform/net/net.h"
 #include "platform/net/socket.h"
 #include "platform/net/transfer.h"
@@ -107,6 +108,19 @@ void wholeTransfers()
         taskDelay(SECOND);
         EXPECT_EQ(on(1, [] { return fileRead("/flash/clip"); }), end == WHOLE ? "new" : "old");
     }
+
+    // Half a file neither lies beside the whole one nor replaces it, when its client has left it for a new beginning.
+    int lateControl, lateData;
+    ASSERT_EQ(ftpXfer(DEVICE, "target", "key", "", "STOR %s", "/flash", "clip", &lateControl, &lateData), 0);
+    io::write(lateData, "ha", 2);
+    ASSERT_EQ(ftpXfer(DEVICE, "target", "key", "", "STOR %s", "/flash", "clip", &control, &data), 0);
+    EXPECT_EQ(stored(control, data, "whole"), 2);
+    EXPECT_EQ(on(1, [] { return io::namesIn("/flash"); }), std::vector<std::string>{"clip"});
+    io::close(lateData);
+    taskDelay(SECOND);
+    EXPECT_EQ(on(1, [] { return fileRead("/flash/clip"); }), "whole");
+    io::close(lateControl);
+    io::close(control);
 }
 
 int loggedIn()
