@@ -6,6 +6,7 @@
 #include "panel/settings/control_panel.h"
 #include "panel/state/panel_state.h"
 #include "platform/board/sys.h"
+#include "platform/io/file_set.h"
 #include "platform/io/io.h"
 #include "platform/kernel/job.h"
 #include "platform/net/net.h"
@@ -98,6 +99,8 @@ Error Transfer::copyFile()
                      local.c_str(), static_cast<unsigned>(errno));
         return LOCAL_FILE;
     }
+    if (isDownload())  // a panel that lost its power has left its own on the mainframe's disk
+        io::removeForgottenDrafts(draft.path());
     if (!connect()) {
         SYSTEM_ERROR("FTP Xfer failed, errno 0x%x", static_cast<unsigned>(errno));
         return CONNECTION;

@@ -222,4 +222,17 @@ void settleDrafts(const std::string& directory)
     }
 }
 
+void removeForgottenDrafts(const std::string& justMade)
+{
+    constexpr time_t DAY = 24 * 60 * 60;
+    struct stat now, left;  // by the disk's own clock
+    if (io::stat(justMade.c_str(), &now) != 0)
+        return;
+    const std::string directory = justMade.substr(0, justMade.rfind('/'));
+    for (const std::string& name : namesIn(directory))
+        if (const std::string path = directory + '/' + name;
+            name.ends_with(DRAFT_END) && io::stat(path.c_str(), &left) == 0 && left.st_mtime + DAY < now.st_mtime)
+            io::unlink(path.c_str());
+}
+
 }  // namespace io

@@ -47,4 +47,8 @@ inline bool isUnfinished(std::string_view name) { return name.find(".~") != name
 // directory that was being replaced, and removes drafts.
 void settleDrafts(const std::string& directory);
 
+// On a disk that others write to as well nobody may do so. Beside a file that was just made, this removes those drafts
+// that have been left alone for a day.
+void removeForgottenDrafts(const std::string& justMade);
+
 }  // namespace io

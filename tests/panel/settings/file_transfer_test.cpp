@@ -10,6 +10,7 @@
 #include "panel/settings/control_panel.h"
 #include "panel/settings/environment.h"
 #include "panel/state/panel_state.h"
+#include "platform/io/listing.h"
 #include "platform/kernel/job.h"
 #include "tests/panel/settings/panel_and_server.h"
 
@@ -229,6 +230,25 @@ TEST_F(FileTransfer, NeedsNoAnswerWhileAFileMoves)
         send(PANEL, AC_SET_ABSOLUTE, CMpControlPanel::FileTransfer, ABORT);
         taskDelay(sysClkRateGet());
         EXPECT_EQ(panelState().now.fileXferMode, 0) << "nor when the copy is given up";
+    });
+    EXPECT_EQ(end, 0);
+}
+
+// Half a clip, of a panel that has lost its power, takes room that nobody can free. Another panel may be copying now.
+TEST_F(FileTransfer, RemovesWhatWasForgottenBesideAFile)
+{
+    const int end = runWithStick([&] {
+        const std::string stick = folder + "/stick/";
+        for (const std::string name : {"forgotten.~new", "busy.~new", "clip"}) {
+            EXPECT_EQ(io::writeWhole(("/bd/" + name).c_str(), "half"), OK);
+            const auto now = std::filesystem::last_write_time(stick + name);
+            if (name != "busy.~new")
+                std::filesystem::last_write_time(stick + name, now - std::chrono::hours(48));
+        }
+        onServer([] { EXPECT_EQ(io::writeWhole("/flash/new", "whole"), OK); });
+        start(FTP_GET, "/bd/new", "/flash/new");
+        EXPECT_EQ(result(), NONE);
+        EXPECT_EQ(io::namesIn("/bd"), (std::vector<std::string>{"busy.~new", "clip", "new"}));
     });
     EXPECT_EQ(end, 0);
 }
