@@ -6,7 +6,7 @@
 //     one.touch(7);  // the operator has touched the seventh
 #pragma once
 
-#include "panel/state/missed.h"
+#include "platform/toolkit/missed.h"
 
 #include <utility>
 

@@ -63,11 +63,7 @@ public:
         if (control.kind == Kind::tab)
             SetPressedState(standsFor(control.number, page.GetPage().id) ? PRESSED : PRESSED_BY_FINGER);
     }
-    void ButtonPressed() override
-    {
-        if (!IsMissed())
-            press(control, page);
-    }
+    void ButtonPressed() override { press(control, page); }
 
 protected:
     void apply(const Look& now) override

@@ -25,13 +25,18 @@ void Shown::update()
     apply(look);
 }
 
-void Shown::Ask(bool isLed)
+void Shown::Ask()
 {
     const CYMParameter parameter(control.parm);
     if (const TCmdDestObj now = parameter.GetAddress(); std::exchange(asked, now) == now)
         return;
     parameter.Ask();
-    ledAt = isLed ? ticksUp() : LONG_AGO;
+}
+
+Shown::Meaning Shown::GetMeaning()
+{
+    const auto* const widget = dynamic_cast<const ZafWindowObject*>(this);
+    return {control, asked, widget ? widget->VisibleRegion() : ZAF_NOWHERE};
 }
 
 namespace {
@@ -61,8 +66,7 @@ namespace {
 // Lies over a part of its page, and shares the touches there: each is for what the operator sees.
 class Submenu : public ZafGroup {
 public:
-    Submenu(const Bounds& place, s64 newTurnedAt)
-        : ZafGroup(place.x, place.y, place.width, place.height, ""), turnedAt(newTurnedAt)
+    explicit Submenu(const Bounds& place) : ZafGroup(place.x, place.y, place.width, place.height, "")
     {
         SetBackgroundColor(ZAF_CLR_BACKGROUND);
     }
@@ -70,13 +74,6 @@ public:
     {
         return ZafGroup::IsHit(position) && FindMouseObject(position - Region().Corner() - ClientOrigin()) != nullptr;
     }
-    ZafEventType DispatchMouseEvent(const ZafEventStruct& event) override
-    {
-        return isMissed(turnedAt) ? event.type : ZafGroup::DispatchMouseEvent(event);
-    }
-
-private:
-    const s64 turnedAt;
 };
 
 }  // namespace
@@ -130,9 +127,7 @@ void CYMMOMenu::Part::Build(ZafWindow& window, int group)
         each.button->SetPressedState(each.item == open ? CYMButton::PRESSED : CYMButton::RELEASED);
     if (!open)
         return;
-    if (const int before = std::exchange(remembered.group, open->control.number);
-        before != remembered.group && has(before))
-        remembered.turnedAt = ticksUp();
+    remembered.group = open->control.number;
     Open(window);
 }
 
@@ -153,7 +148,7 @@ const Item* CYMMOMenu::Part::ToOpen() const
 void CYMMOMenu::Part::Open(ZafWindow& window)
 {
     if (const Page* submenu = open->control.submenu) {
-        auto* inside = new Submenu(submenu->place, remembered.turnedAt);
+        auto* inside = new Submenu(submenu->place);
         window.Add(inside);
         Part& next = *page.m_parts.emplace_back(std::make_unique<Part>(page, *submenu));
         return next.Build(*inside, -1);
@@ -368,6 +363,7 @@ void CYMMOMenu::Follow()
 {
     const unsigned before = std::exchange(m_choices, panelState().choices);
     const bool isAnother = WorksOnAnother(), isLed = m_choices == before;  // nobody here has gone on to another object
+    eventManager->SetCause(isLed ? Cause::ITSELF : Cause::OPERATOR);
     // What was about to be chosen or typed is not meant for the new object. A question ends by itself when the page is
     // about something else.
     if (std::string about = aboutNow(m_page); std::exchange(m_about, about) != about || isAnother)
@@ -378,8 +374,10 @@ void CYMMOMenu::Follow()
         return;
     m_workedOn = ObjectsNow();
     TakeBackQuestion();
+    const std::vector<Shown::Meaning> meantBefore = Meanings();
     for (Shown* each : m_shown)
-        each->Ask(isLed);
+        each->Ask();
+    TurnOthers(meantBefore);
     AskSwitcher();
     updateDisplay();
 }
@@ -428,6 +426,22 @@ void CYMMOMenu::Opened()
     Tell(&Page::opened);
 }
 
+std::vector<Shown::Meaning> CYMMOMenu::Meanings() const
+{
+    std::vector<Shown::Meaning> all;
+    for (Shown* each : m_shown)
+        all.push_back(each->GetMeaning());
+    return all;
+}
+
+void CYMMOMenu::TurnOthers(const std::vector<Shown::Meaning>& before)
+{
+    for (Shown* each : m_shown)
+        if (std::ranges::count(before, each->GetMeaning()) == 0)
+            if (auto* const widget = dynamic_cast<ZafWindowObject*>(each))
+                windowManager->Turn(*widget);
+}
+
 void CYMMOMenu::Tell(void (*Page::*event)())
 {
     for (const Page* page = &m_page; page; page = page->base)
@@ -450,7 +464,6 @@ void CYMMOMenu::Lead(bool isNew)
 void CYMMOMenu::OpenGroup(Remembered& remembered, int group)
 {
     TakePositioner();
-    remembered.turnedAt = LONG_AGO;
     m_rebuild |= std::exchange(remembered.group, group) != group;
 }
 

@@ -21,7 +21,6 @@ struct TableView {
 };
 struct Remembered {
     int group = -1;                             // that is open, or was last
-    s64 turnedAt = LONG_AGO;                    // when another one opened because it is disabled now
     int led = -1;                               // what the page's `leadsTo` has answered
     std::array<TDelegation, 2> positions = {};  // that the page had last
     std::map<const Item*, TableView> tables;
@@ -40,26 +39,32 @@ public:
 
     // How it looks now. Called for each row after every change.
     virtual void update();
-    // For what only the device knows, if it stands for another one now. That may have come by itself.
-    void Ask(bool isLed = false);
+    // For what only the device knows, if it stands for another one now.
+    void Ask();
     // From now on it stands for the selected line of the table.
     void Follow(const ControlTable& newTable) { table = &newTable; }
 
     Control control;
     Look look;
 
+    // What a touch of it is about, and where that is.
+    struct Meaning {
+        Control row;
+        TCmdDestObj object;
+        ZafRegionStruct place;
+        bool operator==(const Meaning&) const = default;
+    };
+    Meaning GetMeaning();
+
 protected:
     // Only when it looks different.
     virtual void apply(const Look& look) = 0;
-    // A colleague has just made it stand for another object, which may look the same.
-    bool IsMissed() const { return isMissed(ledAt); }
 
     CYMMOMenu& page;
 
 private:
     const Parm parm;  // as its row names it
     TCmdDestObj asked{};
-    s64 ledAt = LONG_AGO;
     const ControlTable* table = nullptr;
 };
 
@@ -86,6 +91,9 @@ public:
     void TakePositioner();
     // It has just replaced another page.
     void Opened();
+    std::vector<Shown::Meaning> Meanings() const;
+    // Those of its controls that had another meaning, or weren't there, do something else now.
+    void TurnOthers(const std::vector<Shown::Meaning>& before);
     // The panel has gone on to another object, or to the same one again, and the page stays.
     void Led() { Tell(&Page::led); }
     // Lets the operator type the control's value, beginning with this text if there is one.

@@ -102,6 +102,7 @@ struct Behaviour {
 
 struct Bounds {
     s16 x = 0, y = 0, width = 0, height = 0;  // in its frame or page; a kind has its usual size
+    bool operator==(const Bounds&) const = default;
 };
 
 // clang-format off
@@ -193,6 +194,7 @@ struct Control {
     constexpr Control turnedBy(s8 digipot) const { auto copy = *this; copy.knob = digipot; return copy; }
     // clang-format on
     constexpr operator Item() const;
+    bool operator==(const Control&) const = default;
 };
 
 // A control and what stands in it: {frame(...), {toggle(...), popup(...)}}.

@@ -379,7 +379,8 @@ public:
             page.AwaitCheck(row->checked);
         if (!row->cleared)
             return;
-        taskDelay(sysClkRateGet());  // the device begins within a second
+        taskDelay(sysClkRateGet());  // the device begins within a second, and the operator may have gone on
+        eventManager->SetCause(Cause::ITSELF);
         if (ask(slot, std::string("After clearing the ") + row->cleared +
                           ",\na reset is required.\nDo you want to reset the device now?") == Answer::YES)
             DevicePage::SaveReset(slot, DevicePage::RESET);

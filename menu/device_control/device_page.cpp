@@ -10,6 +10,7 @@
 #include "menu/widgets/picture.h"
 #include "menu/widgets/table.h"
 #include "platform/net/net.h"
+#include "platform/toolkit/application.h"
 
 int CYMenuSlaveControl::m_installSlaveID = -1;
 bool CYMenuSlaveControl::m_bBlockHardwareAccess = false;
@@ -79,6 +80,8 @@ public:
                                              : std::clamp(GetSelection(), 0, std::max(int(slots.size()) - 1, 0));
         if (row != GetSelection() || found == slots.end() || *found != page.GetSlave())
             SetSelection(row);
+        if (found == slots.end())
+            windowManager->Turn(page);  // its buttons are for another device now
     }
 
 private:
@@ -306,6 +309,7 @@ void CYMenuSlaveControl::InstallationFinished(int slot)
 void CYMenuSlaveControl::LogicUpdateBegins(int slot)
 {
     SetSlaveSelection(slot);
+    windowManager->Turn(*this);
     m_table->Look();
     if (!isThisBoard(slot))
         return;

@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <strings.h>
 
 namespace {
@@ -52,13 +53,14 @@ std::string formatReal(double value, Unit unit, int digits)
 
 bool hasBits(Form form) { return form == Form::bits || form == Form::maskedBits || form == Form::options; }
 
-// The protocols that can run on the device's port, numbered as they come, and the options of the one that does.
+// The protocols that can run on the device's port, and the options of the one that does. A protocol's number belongs to its
+// name, wherever that stands in the list: the operator may be choosing while the device sends it in another order.
 Choices protocolsOf(const CMessageTarget* device)
 {
     Choices choices;
     if (const auto* const port = dynamic_cast<const CPanelMenuIfc*>(device))
-        for (int number = 0; const std::string& name : port->GetProtocolList())
-            choices.Add(name, name, number++);
+        for (const std::string& name : port->GetProtocolList())
+            choices.Add(name, name, static_cast<int>(std::hash<std::string>()(name) >> 33));
     return choices;
 }
 
@@ -74,10 +76,11 @@ Choices optionsOf(const CMessageTarget* device)
 // The device keeps the name, not the number.
 int protocolNamed(std::string_view name, const CMessageTarget* device)
 {
-    for (const auto& protocol : protocolsOf(device))
+    const Choices protocols = protocolsOf(device);
+    for (const auto& protocol : protocols)
         if (strncasecmp(protocol.text.c_str(), name.data(), name.size()) == 0)
             return protocol.value;
-    return 0;
+    return protocols.size() > 0 ? protocols.begin()->value : 0;
 }
 
 }  // namespace

@@ -32,7 +32,9 @@ enum EMOType : u8 {
 
 // What follows the instance is written with its name: {.type = MOT_MEMISC, .kw = kw, .index = 3}.
 struct Parm {
-    struct OnlyByName {};
+    struct OnlyByName {
+        bool operator==(const OnlyByName&) const = default;
+    };
 
     EMOType type = MOT_NONE;
     u8 kw = 0;
@@ -44,6 +46,7 @@ struct Parm {
 
     static constexpr u8 theLast = 0xFF;
     static constexpr u8 ofKeyer = 0xFE;  // the wipe generator that belongs to the keyer worked on last
+    bool operator==(const Parm&) const = default;
 };
 
 // What a digipot steps when it turns a value.

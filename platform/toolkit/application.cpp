@@ -117,6 +117,7 @@ void ZafEventManager::PollAll()
         if (next == m_devices.end() || next->number >= end)
             return;
         polled = next->number;
+        SetCause(Cause::ITSELF);
         next->device->Poll();
     }
 }
@@ -134,7 +135,7 @@ void ZafEventManager::DropTimers(const ZafWindowObject& object)
 
 void ZafEventManager::Put(const ZafEventStruct& event, int)
 {
-    Entry entry{m_next++, event, {}};
+    Entry entry{m_next++, event.type == E_MOUSE ? Cause::OPERATOR : GetCause(), event, {}};
     for (ZafWindowObject* target = event.target; target; target = target->Parent())
         entry.targets.emplace_back(target);
     m_queue.push_back(std::move(entry));
@@ -166,6 +167,7 @@ bool ZafEventManager::Take(u64 end, ZafEventStruct& event)
                 continue;
             event.target = there->get();
         }
+        SetCause(entry.cause);
         if (m_spy)
             m_spy(event);
         return true;
@@ -227,7 +229,9 @@ void ZafApplication::Stop() { windowManager->Stop(); }
 
 bool ZafApplication::Pass()
 {
-    return windowManager->Pass([] { return false; });
+    const bool busy = windowManager->Pass([] { return false; });
+    eventManager->SetCause(Cause::OPERATOR);
+    return busy;
 }
 
 int ZafNotConstructed()

@@ -4,6 +4,7 @@
 // little. A running dialog makes such passes inside the handler that opened it. Everything runs in one task.
 #pragma once
 
+#include "platform/toolkit/missed.h"
 #include "platform/toolkit/window.h"
 
 #include <deque>
@@ -64,6 +65,14 @@ public:
 
 // --- events ---
 
+// Why something opens, closes or changes. What a touch leads to is the operator's, and so are the events that it posts.
+// What a device does in its poll happens by itself, unless it knows better.
+enum class Cause : u8 {
+    OPERATOR,
+    ITSELF,
+    REBUILD,  // what comes does the same as what goes
+};
+
 class ZafEventManager {
 public:
     ZafEventManager();
@@ -78,6 +87,9 @@ public:
     void Put(const ZafEventStruct& event, int placement = 2);
     // Sees every event that is taken from the queue, before it is dispatched.
     void SetSpy(void (*spy)(const ZafEventStruct&)) { m_spy = spy; }
+    // Of what happens from now on, until the next event or poll.
+    void SetCause(Cause cause) { m_cause = cause; }
+    Cause GetCause() const { return m_cause; }
 
 private:
     friend class ZafTimer;
@@ -85,6 +97,7 @@ private:
 
     struct Entry {
         u64 number;
+        Cause cause;
         ZafEventStruct event;
         std::vector<ZafReference<>> targets;  // the target and its parents
     };
@@ -103,6 +116,7 @@ private:
     std::deque<Entry> m_queue;
     std::vector<Polled> m_devices;
     u64 m_next = 1;  // number of the next event or device
+    Cause m_cause = Cause::OPERATOR;
     void (*m_spy)(const ZafEventStruct&) = nullptr;
     ugl_event_q* m_input = nullptr;
     int m_sleep = 0;  // ticks until the next timer is due
@@ -138,6 +152,11 @@ public:
     // Is its press being served, or does it hold the pointer?
     bool Holds(const ZafWindowObject& object) const;
 
+    // The object does something else from now on, though it may look the same. Where something has changed, opened or
+    // closed by itself, nobody has seen it yet: for half a second a touch is meant for what was there before, and does
+    // nothing. A change just after a touch is the switcher's answer to that.
+    void Turn(ZafWindowObject& object);
+
     // This part of the screen is painted in the next pass.
     void Damage(const ZafRegionStruct& screen);
 
@@ -163,6 +182,8 @@ private:
     ZafEventType Pointer(const ZafEventStruct& event);
     ZafEventType Press(const ZafEventStruct& event);
     ZafEventType Deliver(ZafWindowObject& window, const ZafEventStruct& event);
+    void Turn(const ZafRegionStruct& place, Cause cause);
+    bool IsUnseen(const ZafPositionStruct& screen) const;
     void FocusPressed(ZafWindowObject* object);
     ZafWindowObject* HitWindow(const ZafPositionStruct& screen) const;
     void Hold(const ZafReference<>& object);
@@ -182,11 +203,17 @@ private:
 
     struct Later {
         ZafReference<> object;
+        Cause cause;
         std::function<void()> work;
     };
     struct Moved {
         ZafReference<> object;
         ZafRegionStruct from;  // where it was painted last
+    };
+    struct Turned {
+        ZafRegionStruct place;
+        Cause cause;
+        s64 at;
     };
     // The finger, from press to release.
     enum Touch {
@@ -206,6 +233,8 @@ private:
     ZafReference<> m_focus, m_holder;
     Touch m_touch = FREE;
     bool m_pressDone = false;
+    std::vector<Turned> m_turned;  // lately, the last one last
+    s64 m_touchedAt = LONG_AGO;
 
     std::vector<ZafRegionStruct> m_damage;
     std::vector<Moved> m_moved;

@@ -50,6 +50,7 @@ ZafWindowObject* ZafWindowManager::Add(ZafWindowObject* window, ZafWindowObject*
     if (!added || !window->OnScreen())
         return window;
     Damage(window->VisibleRegion());
+    Turn(window->VisibleRegion(), ZafWindowObject::eventManager->GetCause());
     if (window->Visible())
         Activate(window);
     return window;
@@ -63,6 +64,7 @@ ZafWindowObject* ZafWindowManager::Subtract(ZafWindowObject* window)
     const ZafRegionStruct place = window->VisibleRegion();
     window->Leave();
     Damage(place);
+    Turn(place, ZafWindowObject::eventManager->GetCause());
     if (!leaving || window->List() != &m_windows)
         return window;
     m_windows.Subtract(window);
@@ -98,6 +100,7 @@ void ZafWindowManager::Settle()
             continue;
         }
         const std::function<void()> work = std::move(m_later[at].work);
+        ZafWindowObject::eventManager->SetCause(m_later[at].cause);
         m_later.erase(m_later.begin() + static_cast<std::ptrdiff_t>(at));
         if (object)
             work();
@@ -256,8 +259,10 @@ ZafEventType ZafWindowManager::Pointer(const ZafEventStruct& event)
     const ZafReference<> holder = m_holder;
     if (code == L_END_SELECT)
         SetCapture(nullptr);  // before its handler, which may run a dialog with touches of its own
-    if (touch == HELD && holder)
+    if (touch == HELD && holder) {
+        m_touchedAt = ticksUp();
         return SendUp(holder.get(), event);
+    }
     ZafWindowObject* window = touch == FREE ? HitWindow(event.position) : nullptr;
     return window ? Deliver(*window, event) : ZafEventType{S_UNKNOWN};
 }
@@ -267,6 +272,9 @@ ZafEventType ZafWindowManager::Press(const ZafEventStruct& event)
     SetCapture(nullptr);
     m_touch = SWALLOWED;
     m_pressDone = false;
+    if (IsUnseen(event.position))
+        return S_UNKNOWN;
+    m_touchedAt = ticksUp();
     const ZafReference<> window(HitWindow(event.position));
     if (window)
         FocusPressed(innermost(window.get(), event.position));
@@ -279,6 +287,33 @@ ZafEventType ZafWindowManager::Press(const ZafEventStruct& event)
     if (m_touch == DECIDING)
         m_touch = FREE;
     return answer;
+}
+
+void ZafWindowManager::Turn(ZafWindowObject& object)
+{
+    constexpr int TICKS_TO_ANSWER = 20;
+    const ZafRegionStruct place = object.VisibleRegion();
+    const ZafPositionStruct middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+    const bool isAnswer = ticksSince(m_touchedAt) < TICKS_TO_ANSWER;
+    const Cause cause = isAnswer ? Cause::OPERATOR : ZafWindowObject::eventManager->GetCause();
+    if (HitWindow(middle) == object.RootObject())  // whatever lies above is the same as before
+        Turn(place, cause);
+    if (cause == Cause::ITSELF)
+        DropPointer(object);
+}
+
+void ZafWindowManager::Turn(const ZafRegionStruct& place, Cause cause)
+{
+    std::erase_if(m_turned, [](const Turned& turned) { return !isMissed(turned.at); });
+    if (cause != Cause::REBUILD && !place.Empty())
+        m_turned.push_back({place, cause, ticksUp()});
+}
+
+bool ZafWindowManager::IsUnseen(const ZafPositionStruct& screen) const
+{
+    const auto last = std::find_if(m_turned.rbegin(), m_turned.rend(),
+                                   [&](const Turned& turned) { return turned.place.Contains(screen); });
+    return last != m_turned.rend() && last->cause == Cause::ITSELF && isMissed(last->at);
 }
 
 // By hit test from the window down. What is disabled takes nothing and hides what lies below.

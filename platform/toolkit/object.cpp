@@ -50,6 +50,8 @@ ZafWindowObject::~ZafWindowObject()
         m_stage = OFF;
         windowManager->Forget(*this);
         windowManager->Damage(place);
+        if (!m_parent)
+            windowManager->Turn(place, eventManager->GetCause());
     }
     if (m_life)
         *m_life = nullptr;
@@ -230,7 +232,7 @@ ZafEventType ZafWindowObject::ScrollEvent(const ZafEventStruct&) { return S_UNKN
 void ZafWindowObject::AfterDialog(std::function<void()> work)
 {
     if (windowManager && windowManager->DialogAbove(*this))
-        windowManager->m_later.push_back({this, std::move(work)});
+        windowManager->m_later.push_back({this, eventManager->GetCause(), std::move(work)});
     else
         work();
 }

@@ -112,7 +112,7 @@ bool hand::waitFor(std::string_view text, int seconds)
 {
     for (int ticks = 0; ticks < seconds * SECOND && !sees(text); ++ticks)
         taskDelay(1);
-    taskDelay(SECOND / 10);  // until it can be touched
+    taskDelay(SECOND / 2);  // until it can be touched
     return sees(text);
 }
 

@@ -6,7 +6,8 @@
 // - a key that leads the touch screen to an object leads the page there,
 // - a line that somebody has chosen stays chosen, whatever the colleague chooses,
 // - a button that looks as before, on a page that names the same object, sends what it would have sent before the
-//   colleague did something.
+//   colleague did something,
+// - a touch that comes just after a colleague has done something does what it would have done before, or nothing.
 //
 // What is otherwise is shrunk to the steps that matter.
 //
@@ -46,7 +47,7 @@ constexpr int SHORT = 50;
 constexpr Address MENU_LOCK = 0x5C01;
 
 struct Deed {
-    enum Act { OPEN, TOUCH, KEY, TELL, AWAY, LOOK, AIM } act;
+    enum Act { OPEN, TOUCH, KEY, TELL, AWAY, LOOK, AIM, REACH } act;
     unsigned what = 0;
 };
 
@@ -233,8 +234,9 @@ protected:
         return std::regex_replace(commands, ofAll, "$1$2");
     }
 
-    // Somebody has seen a button and reaches for it, while a colleague does something.
-    std::string aim(unsigned what, peer::Mainframe& mainframe)
+    // Somebody has seen a button and reaches for it, while a colleague does something. He looks again before he touches,
+    // or his finger is there already.
+    std::string aim(unsigned what, peer::Mainframe& mainframe, bool looksAgain)
     {
         using Button = std::pair<ZafRegionStruct, Look>;
         const auto buttons = [] {
@@ -268,13 +270,20 @@ protected:
         const auto seen = look();
         const std::string name = std::get<Look>(seen).text;
         std::string text = "aim at \"" + name + "\": ";
-        for (int acts = 4; acts > 0; --acts)
+        for (int acts = looksAgain ? 4 : 1; acts > 0; --acts)
             text += tellSomething(static_cast<unsigned>(its()), mainframe) + ", ";
-        taskDelay(SECOND);
-        if (!isThere() || look() != seen)
-            return text + "it looks different";
+        if (looksAgain) {
+            taskDelay(SECOND);
+            if (!isThere() || look() != seen)
+                return text + "it looks different";
+        }
         const std::string now = sentBy(place, mainframe);
-        const bool isRepeated =  // it changes nothing
+        if (now.empty() && !looksAgain)
+            return text + "touch in vain";
+        if (!looksAgain && now.starts_with("set ") &&
+            text.find("sets " + now.substr(4, now.find(" = ") - 4) + " = ") != std::string::npos)
+            return text + "touch what he has set";  // both switch the same thing, and the last one counts
+        const bool isRepeated =                     // it changes nothing
             now.starts_with("set ") && text.find("sets " + now.substr(4, now.find(';') - 4) + ',') != std::string::npos;
         if (now != usual && !isRepeated)
             fail("a colleague changes what a touch does: ", name + " sends " + now + "in place of " + usual);
@@ -329,7 +338,8 @@ protected:
             look(mainframe);
             return "look at " + title();
         case Deed::AIM:
-            return aim(what, mainframe);
+        case Deed::REACH:
+            return aim(what, mainframe, act == Deed::AIM);
         }
         return text.str();
     }
@@ -407,7 +417,7 @@ protected:
     {
         constexpr Deed::Act ACTS[] = {Deed::OPEN,  Deed::OPEN, Deed::TOUCH, Deed::TOUCH, Deed::TOUCH,
                                       Deed::TOUCH, Deed::TELL, Deed::TELL,  Deed::KEY,   Deed::KEY,
-                                      Deed::KEY,   Deed::LOOK, Deed::AIM,   Deed::AIM};
+                                      Deed::KEY,   Deed::LOOK, Deed::AIM,   Deed::AIM,   Deed::REACH};
         return {oneOf(500) ? Deed::AWAY : any(ACTS), static_cast<unsigned>(chance())};
     }
 

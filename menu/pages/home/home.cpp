@@ -243,6 +243,12 @@ void CYMenuHome::GotoDialogDelayed(int page, Asker who, int part)
     m_pending = isAsked ? m_pending : Request{page, part, who};
 }
 
+void CYMenuHome::OpenSuddenly(int page)
+{
+    GotoDialogDelayed(page, BY_PANEL);
+    m_pending.isSudden = true;
+}
+
 void CYMenuHome::GotoLastMenu() { GotoDialogDelayed(m_lastFamily); }
 
 void CYMenuHome::Look()
@@ -265,7 +271,13 @@ void CYMenuHome::Look()
     const bool isAskedFor = m_pending.id >= 0;
     const int before = m_current;
     const Request request = isAskedFor ? std::exchange(m_pending, {}) : Request{m_current};
+    const Cause cause = !isAskedFor ? eventManager->GetCause() : request.isSudden ? Cause::ITSELF : Cause::OPERATOR;
+    const auto meantBefore = page ? page->Meanings() : std::vector<Shown::Meaning>();
+    eventManager->SetCause(isAskedFor ? cause : Cause::REBUILD);
     GotoDialog(request.id, request.who, request.part);
+    eventManager->SetCause(cause);
+    if (CYMMOMenu* const next = GetPage(); next && !isAskedFor)
+        next->TurnOthers(meantBefore);
     // One that only needed other controls has asked already.
     if (CYMMOMenu* const next = GetPage(); next && (isAskedFor || m_current != before))
         next->AskSwitcher();
@@ -381,7 +393,7 @@ void CYMenuHome::StickChanged()
     }
     CConfigMasterIfc* master = CConfigMasterIfc::GetInstance();
     if (m_current != MID_DEVICE_CONTROL && master && master->InstallationSourcePresent())
-        GotoDialogDelayed(MID_DEVICE_CONTROL, BY_PANEL);
+        OpenSuddenly(MID_DEVICE_CONTROL);
 }
 
 // --- the panel ---
@@ -442,11 +454,11 @@ void CYMenuHome::WarningChanged(u8 kw)
         m_beforeWarning = m_current == MID_WARNING ? m_beforeWarning : m_current;
         SetWarningMenuLock(takeQuestion());
         if (operationPhase == OP_NORMAL)
-            GotoDialogDelayed(MID_WARNING, BY_PANEL);
+            OpenSuddenly(MID_WARNING);
     } else {
         SetWarningMenuLock(false);
         if (m_current == MID_WARNING || m_pending.id == MID_WARNING)
-            GotoDialogDelayed(m_beforeWarning, BY_PANEL);
+            OpenSuddenly(m_beforeWarning);
     }
 }
 
@@ -527,15 +539,15 @@ void CYMenuHome::FollowPanel()
         UpdateState();
         remountMainframeDisk();
         if (m_warningLock)
-            GotoDialogDelayed(MID_WARNING, BY_PANEL);  // it came before the mainframe
+            OpenSuddenly(MID_WARNING);  // it came before the mainframe
         else if (panelState().now.isLocked)
             GotoDialogDelayed(MID_PANEL_LOCK, BY_PANEL);
         else if (m_current == MID_HOME && m_lastFamily)
             GotoLastMenu();
         else if (!m_page && m_current != MID_HOME && m_pending.id < 0)
-            ReInitCurrentDialog(BY_PANEL);  // it had to go with the mainframe
+            OpenSuddenly(m_current);  // it had to go with the mainframe
     } else if (m_current != MID_DEVICE_CONTROL && m_current != MID_STARTUP_INFO && m_page) {
-        GotoDialogDelayed(MID_HOME, BY_PANEL);
+        OpenSuddenly(MID_HOME);
     }
 }
 

@@ -55,6 +55,7 @@ private:
     class Watch;
 
     CYMenuHome();
+    void OpenSuddenly(int page);
     void GotoDialog(int id, Asker who, int part);
     int Resolve(int id) const;
     std::optional<int> AllowedFor(int id) const;
@@ -75,6 +76,7 @@ private:
     struct Request {
         int id = -1, part = -1;
         Asker who = BY_PANEL;
+        bool isSudden = false;  // the operator hasn't asked for it
     };
     Request m_pending;
     PanelTableDigipots m_digipots;

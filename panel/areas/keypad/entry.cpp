@@ -1,6 +1,6 @@
 #include "panel/areas/keypad/entry.h"
 
-#include "panel/state/missed.h"
+#include "platform/toolkit/missed.h"
 
 void KeypadEntry::begin()
 {

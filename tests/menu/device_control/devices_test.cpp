@@ -9,6 +9,7 @@
 #include "tests/menu/hand.h"
 #include "tests/menu/look.h"
 #include "tests/menu/widgets/page.h"
+#include "tests/ticks.h"
 
 #include <arpa/inet.h>
 
@@ -69,7 +70,7 @@ private:
     {
         while (!ZafWindowObject::windowManager->ModalDialog())
             taskDelay(1);
-        taskDelay(10);
+        taskDelay(SECOND / 2 + 20);
         screen::tap(x, y);
         return 0;
     }
@@ -244,7 +245,7 @@ TEST(DeviceControl, ItsOwnLogicUpdateGoesOnBelowADialog)
                     taskDelay(1);
                 s_master->events[4] |= SLAVE_LOGIC_UPDATE_BEGINS;
                 eventSend(menuTask, 1u << 4);
-                taskDelay(20);
+                taskDelay(SECOND / 2 + 20);
                 EXPECT_TRUE(dialog());
                 EXPECT_EQ(s_master->take(), "install 4 V0 into 0");
                 EXPECT_FALSE(CYMenuSlaveControl::IsMenuLockPressed()) << "nothing may disturb it";

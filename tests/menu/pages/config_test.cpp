@@ -16,6 +16,7 @@
 #include "platform/net/lan.h"
 #include "tests/menu/look.h"
 #include "tests/menu/pages/running_menu.h"
+#include "tests/ticks.h"
 
 namespace {
 
@@ -335,7 +336,10 @@ TEST_F(SystemPages, AQuestionStaysUntilItIsAnswered)
                 question.AddChoice("choice " + std::to_string(choice), "takes it", command);
             }
             question.Execute(CIPAddress::GetInstance()->MyAddress());
-            taskDelay(100);
+            taskDelay(20);
+            if (choices == 4)
+                hand::touch("choice 1");  // meant for what was there before
+            taskDelay(SECOND / 2);
         };
         ask(4);
         EXPECT_TRUE(hand::sees("Environment was not stored")) << hand::screen();
@@ -409,7 +413,7 @@ TEST_F(SystemPages, AnAnswerDoesNoMoreThanWhoeverAskedMight)
                 const ModelLock model;
                 CMsgDispatcher::GetInstance()->DispatchMsg(question.Complete(), nullptr, stranger);
             }
-            taskDelay(100);
+            taskDelay(SECOND / 2 + 20);
             panelState().now.fileXferError = 0;
             hand::touch("retry");
             taskDelay(100);

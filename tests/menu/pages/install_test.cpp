@@ -62,6 +62,16 @@ TEST(InstallPages, AMachineGetsItsPortAndProtocol)
         });
         menu.tap(330 + 105 + 20, 50 + 21 + 55 + 20);  // its options
         EXPECT_EQ(menu.sent(), "1d/2.24(1) 03 01");
+
+        menu.report(MACHINE_2, CVtrCtl::Type, {1, 2, 1, 'A', 1, 'B'});
+        menu.meanwhile([] {
+            hand::touch("B");
+            PanelMenu::feedBack(MACHINE_2, CVtrCtl::Type, {1, 2, 1, 'B', 1, 'A'});
+            taskDelay(50);
+            hand::touch("OK");
+        });
+        menu.tap(330 + 205 + 20, 50 + 21 + 55 + 20);  // its protocol
+        EXPECT_EQ(menu.sent(), "1d/2.22(1) 00 01 01 42") << "whichever place it has in the list now";
     });
 }
 

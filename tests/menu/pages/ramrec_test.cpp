@@ -198,7 +198,9 @@ TEST_F(HDRecorder, MovesClipsToOtherPlaces)
         EXPECT_FALSE(hand::canTouch("Split\nVid/Key"));
         hand::touch("Move to...");
         hand::touch("Bumper");
-        hand::touch("OK");
+        screen::tap(450, 420);  // OK
+        taskDelay(20);
+        hand::touch("Yes");  // he has reached for what lies below
         EXPECT_EQ(mainframe.takeCommands(), "set RAMRECCOMMON 27 = 03 00 02 00 00\n");
         EXPECT_TRUE(hand::sees("This slot is already occupied.")) << hand::screen();
         hand::touch("No");

@@ -7,6 +7,7 @@
 #include "panel/memory/macros.h"
 #include "tests/menu/look.h"
 #include "tests/menu/pages/running_menu.h"
+#include "tests/ticks.h"
 
 #include <sstream>
 
@@ -32,7 +33,7 @@ protected:
     static void goTo(peer::Mainframe& mainframe, u16 step)
     {
         mainframe.set(MEMORY, CMemo::CursorIndex, step);
-        look();
+        taskDelay(SECOND / 2 + 20);  // a popup for the other step closes by itself, and he sees what lies below
     }
     // What the memory was told since, without questions.
     static std::string changes(peer::Mainframe& mainframe)

@@ -371,7 +371,7 @@ TEST(Params, ADevicePortHasProtocolsAndOptions)
         menu.sent();
         protocol.Ask();
         EXPECT_EQ(menu.sent(), "1d/1.22(3) 01");
-        protocol.SetIntValue(2);
+        protocol.SetIntValue(protocol.GetEnumTexts()[2].value);
         options.SetBit(0, true);
         EXPECT_EQ(menu.sent(), "1d/1.22(1) 00 01 03 43 79 7a | 1d/1.24(1) 00 01");
     });

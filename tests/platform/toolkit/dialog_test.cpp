@@ -156,3 +156,48 @@ TEST(Dialogs, WindowsBelowOutliveTheirHandlers)
         EXPECT_EQ(std::ranges::count(log, "popup gone"), 1);
     });
 }
+
+// A touch is meant for what the operator has seen. What he has opened himself, he expects.
+TEST(Dialogs, TakeNoTouchForWhatWasThereBefore)
+{
+    play([](ZafApplication& application) {
+        using Steps = std::vector<std::function<void()>>;
+        Log log;
+        int below = 0;
+        std::vector<ZafEventType> answers;
+        const auto ask = [&](const Steps& steps) {
+            Operator acts(steps);
+            answers.push_back(Question(log, "dialog").Control());
+            EXPECT_TRUE(acts.Done());
+        };
+        const auto touch = [] { post(210, 210, 1, 1), post(210, 210, 0, 1); };
+        const auto wait = [] { taskDelay(100); };
+        auto* page = new Page(log, "page", 0, 0, 640, 480);
+        page->Add(button(200, 200, [&] { ++below; }));
+        page->Add(button(500, 400, [&] { ask({touch}); }));
+        application.windowManager->Add(page);
+        tap(510, 410);
+        EXPECT_EQ(answers.size(), 1u) << "he has asked for it";
+
+        const auto byItself = [](const std::function<void()>& opens) {
+            const Operator device({opens});
+            settle();
+        };
+        byItself([&] {
+            ask({touch, [] {}, wait, touch});
+            ask({touch});  // his answer has led to it
+        });
+        EXPECT_EQ(answers, (std::vector<ZafEventType>{S_DLG_OK, S_DLG_OK, S_DLG_OK}));
+        EXPECT_EQ(below, 0);
+        tap(210, 210);
+        EXPECT_EQ(below, 1) << "he has closed the dialog above it himself";
+
+        byItself([&] { ask({[] { post(S_DLG_CANCEL); }}); });
+        tap(210, 210);
+        EXPECT_EQ(below, 1) << "he has reached for an answer, and the question has gone";
+        wait();
+        tap(210, 210);
+        EXPECT_EQ(below, 2);
+        delete application.windowManager->Subtract(page);
+    });
+}

@@ -1,5 +1,5 @@
-// Other people work with the same mainframe, and what an operator sees may turn by itself: a question ends, or a page goes
-// on to another object. Whoever touches it just then means what was there before.
+// Other people work with the same mainframe, and what an operator sees may turn by itself: a question opens or ends, or a
+// page goes on to another object. Whoever touches it just then means what was there before.
 
 #pragma once
 
