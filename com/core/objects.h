@@ -41,7 +41,7 @@ public:
     {
         return debugLevel >= fromLevel && (debugMask & category) != 0;
     }
-    static constexpr u32 TRACE_STEPS = 0x10;
+    static constexpr u32 TRACE_STEPS = 0x10, TRACE_CALLS = 0x1000;
     [[gnu::format(printf, 3, 4)]] void traceFrom(u32 level, const char* format, ...) const;
 
     // What each message and each look-up tells would drown the rest. There level 1 shows all, 2 leaves out the chatty

@@ -252,8 +252,7 @@ void CRamRecChannel::checkArea(CVideoObjectMsg& msg, const Keyword& row)
 // told afterwards.
 void CRamRecChannel::takeStandard(Arg, Arg now, Arg)
 {
-    constexpr u32 CALLS = 0x1000;
-    if (traces(CALLS, 3))
+    if (traces(TRACE_CALLS, 3))
         DebugPrint("void CRamRecChannel::SetVideoStandard (int, int, int)\n");
     const bool isAttaching = operationPhase == OP_INIT;
     const Arg before = std::exchange(presentStandard, isAttaching ? Arg{VS_AUTOMATIC} : now);

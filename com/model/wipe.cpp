@@ -154,15 +154,14 @@ const KeywordTable& CWipe::keywords()
         {ColBorder2Lum,          AT(T, colBorder2Lum),    level},
         {ColBorder2Illegal,      AT(T, colBorder2Illegal), range(0, 2)},
     };
-    static constexpr u16 CALLS = 0x1000;
     static constexpr TraceLine traces[] = {
-        {PatternNo,       2, "void CWipeBase::KwPatternNo (CVideoObjectMsg &)\n",       TraceLine::heard, CALLS},
-        {CpPositionOn,    2, "void CWipeBase::KwCpPositionOn (CVideoObjectMsg &)\n",    TraceLine::heard, CALLS},
-        {CpExtPositionOn, 2, "void CWipeBase::KwCpExtPositionOn (CVideoObjectMsg &)\n", TraceLine::heard, CALLS},
-        {ResetModifiers,  2, "void CWipeBase::ActuateModifierReset ()\n",               TraceLine::actuated, CALLS},
-        {UserWipeName,    3, "void CWipeBase::KwUserWipeName (CVideoObjectMsg &)\n",    TraceLine::heard, CALLS},
-        {StoreUserWipe,   3, "void CWipeBase::KwStoreUserWipe (CVideoObjectMsg &)\n",   TraceLine::heard, CALLS},
-        {InitPatternList, 3, "void CWipeBase::KwInitPatternList (CVideoObjectMsg &)\n", TraceLine::heard, CALLS},
+        {PatternNo,       2, "void CWipeBase::KwPatternNo (CVideoObjectMsg &)\n",       TraceLine::heard, TRACE_CALLS},
+        {CpPositionOn,    2, "void CWipeBase::KwCpPositionOn (CVideoObjectMsg &)\n",    TraceLine::heard, TRACE_CALLS},
+        {CpExtPositionOn, 2, "void CWipeBase::KwCpExtPositionOn (CVideoObjectMsg &)\n", TraceLine::heard, TRACE_CALLS},
+        {ResetModifiers,  2, "void CWipeBase::ActuateModifierReset ()\n",               TraceLine::actuated, TRACE_CALLS},
+        {UserWipeName,    3, "void CWipeBase::KwUserWipeName (CVideoObjectMsg &)\n",    TraceLine::heard, TRACE_CALLS},
+        {StoreUserWipe,   3, "void CWipeBase::KwStoreUserWipe (CVideoObjectMsg &)\n",   TraceLine::heard, TRACE_CALLS},
+        {InitPatternList, 3, "void CWipeBase::KwInitPatternList (CVideoObjectMsg &)\n", TraceLine::heard, TRACE_CALLS},
     };
     // clang-format on
     static constexpr Refusal refusal{Refusal::inLog, "Keyword not supported", "CD=0x%x CO=0x%x KW=0x%x\n"};

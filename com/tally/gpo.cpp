@@ -57,8 +57,7 @@ std::span<const Setting> CGPO::settings() const
 
 int CGPO::SaveEnvironmentSettings(std::FILE* file)
 {
-    constexpr u32 CALLS = 0x1000;
-    if (traces(CALLS))
+    if (traces(TRACE_CALLS))
         DebugPrint("int CGPO::SaveEnvironmentSettings (FILE *)\n");
     return CVideoObject::SaveEnvironmentSettings(file);
 }

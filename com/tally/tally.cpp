@@ -19,10 +19,9 @@ const KeywordTable& CTally::keywords()
         {TributaryPort,       AT(E, tributaryPort),   port},
         {SimulatedTallyBoxes, AT(E, tributaryBoxes),  address},
     };
-    constexpr u16 CALLS = 0x1000;
     static constexpr TraceLine traces[] = {
-        {eachKeyword, 5, "void CTally::ParseMessage (CVideoObjectMsg &)\n", TraceLine::heard, CALLS},
-        {TallyOut,    5, "void CTally::KwTallyOut (CVideoObjectMsg &)\n",   TraceLine::heard, CALLS},
+        {eachKeyword, 5, "void CTally::ParseMessage (CVideoObjectMsg &)\n", TraceLine::heard, TRACE_CALLS},
+        {TallyOut,    5, "void CTally::KwTallyOut (CVideoObjectMsg &)\n",   TraceLine::heard, TRACE_CALLS},
     };
     // clang-format on
     static constexpr KeywordTable table(records<E, TTallyApplication, TBits>(), rows, SimulatedTallyBoxes, usual,
