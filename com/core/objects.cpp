@@ -31,6 +31,16 @@ void CObject::traceFrom(u32 level, const char* format, ...) const
     va_end(arguments);
 }
 
+void CObject::traceBytes(u32 level, const char* title, std::span<const u8> bytes, const char* form) const
+{
+    if (!traces(TRACE_STEPS, level))
+        return;
+    DebugPrint("%s", title);
+    for (const u8 byte : bytes)
+        DebugPrint(form, byte);
+    DebugPrint("\n");
+}
+
 const char* CObject::GetName() const
 {
     static char text[32];  // until the next object is asked

@@ -43,6 +43,7 @@ public:
     }
     static constexpr u32 TRACE_STEPS = 0x10, TRACE_CALLS = 0x1000;
     [[gnu::format(printf, 3, 4)]] void traceFrom(u32 level, const char* format, ...) const;
+    void traceBytes(u32 level, const char* title, std::span<const u8> bytes, const char* form = "%02x ") const;
 
     // What each message and each look-up tells would drown the rest. There level 1 shows all, 2 leaves out the chatty
     // ones (importance 1), and 3 shows the important ones alone (3).

@@ -6,7 +6,6 @@
 
 #include "com/core/phases.h"
 #include "com/core/tasks.h"
-#include "com/logs/error_log.h"
 #include "com/memory/memory.h"
 #include "com/messages/command.h"
 #include "com/remote/aux_panel.h"
@@ -18,16 +17,6 @@
 enum Topic : u8 { KEY_COUNTS = 2, KEYS = 3 };
 enum Group : u8 { INPUT_KEYS, DELEGATION_KEYS };
 static constexpr u16 FIRST_DELEGATION = 0x100;  // in the numbers of lamps
-
-static void traceBytes(const CAuxCp& panel, const char* title, std::span<const u8> bytes, const char* form = "%02x ")
-{
-    if (!panel.traces(CObject::TRACE_STEPS))
-        return;
-    DebugPrint("%s", title);
-    for (const u8 byte : bytes)
-        DebugPrint(form, byte);
-    DebugPrint("\n");
-}
 
 std::string CAuxCp::GetMenuType() const
 {
@@ -65,7 +54,7 @@ void CAuxCp::sendAddress()
 
 void CAuxCp::SessionMsgCallback(std::span<const u8> data)
 {
-    traceBytes(*this, "CAuxCp::SessionMsgCallback: ", data);
+    traceBytes(1, "CAuxCp::SessionMsgCallback: ", data);
     if (data.size() < 2)
         return;
     const bool isGreeting = data[0] == KEY_COUNTS && data.size() >= 4;
@@ -201,7 +190,7 @@ void CAuxCp::tellKeyCounts()
 
 void CAuxCp::setDelegation(CVideoObjectMsg& msg, const Keyword&)
 {
-    traceBytes(*this, "CAuxCp::KwDelegationFunct: ", msg.data, "%x ");
+    traceBytes(1, "CAuxCp::KwDelegationFunct: ", msg.data, "%x ");
     Reader data(msg.data);
     const u8 key = data.take<u8>();
     u8 function;
@@ -276,7 +265,7 @@ static bool isBusOfMe(u8 co, u8 kw)
 // A bus tells its source first, a memory its register after the side that it is on.
 void CAuxCp::SendMessage(const CVideoObjectMsg& answer)
 {
-    traceBytes(*this, "CAuxCp::SendMessage: ", answer.whole);
+    traceBytes(1, "CAuxCp::SendMessage: ", answer.whole);
     if (answer.data.empty())
         return;
     const ModelLock model;
@@ -330,7 +319,7 @@ void CAuxCp::UpdateLamps(bool isForced)
     if (areDelegationsNew) {
         std::array<u8, 2 + A::DELEGATIONS> message{KEYS, DELEGATION_KEYS};
         std::ranges::copy(sentDelegations = delegationLamps, message.begin() + 2);
-        traceBytes(*this, "CAuxCp::UpdateLamps: ", message);
+        traceBytes(1, "CAuxCp::UpdateLamps: ", message);
         SessionMsg(message);
     }
     std::array<u8, A::INPUTS> onPage{};
@@ -341,7 +330,7 @@ void CAuxCp::UpdateLamps(bool isForced)
     if (areDelegationsNew || onPage != sentInputs) {
         std::array<u8, 2 + A::INPUTS> message{KEYS, INPUT_KEYS};
         std::ranges::copy(sentInputs = onPage, message.begin() + 2);
-        traceBytes(*this, "CAuxCp::UpdateLamps: ", message);
+        traceBytes(1, "CAuxCp::UpdateLamps: ", message);
         SessionMsg(message);
     }
 }

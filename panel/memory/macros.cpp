@@ -367,12 +367,7 @@ void CMaKEMemo::FlushCommand()
 {
     if (waitingBytes == 0)
         return;
-    if (traces(TRACE_STEPS, 10)) {
-        DebugPrint("CMaKEMemo::FlushCommand : ");
-        for (const u8 byte : std::span(waiting).first(waitingBytes))
-            DebugPrint("%-2.2x ", byte);
-        DebugPrint("\n");
-    }
+    traceBytes(10, "CMaKEMemo::FlushCommand : ", std::span(waiting).first(waitingBytes));
     const auto left = std::span(waiting).subspan(waitingBytes);
     if (left.size() >= sizeof(NumberingCommand)) {
         const NumberingCommand& number = numbering.GetNextMessage();
