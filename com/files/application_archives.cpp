@@ -45,6 +45,12 @@ static std::string& savedDirectory()
     return directory;
 }
 void SetApplicationDir(std::string directory) { savedDirectory() = std::move(directory); }
+static std::string& loadedDirectory()
+{
+    static std::string directory;
+    return directory;
+}
+void SetLoadedApplicationDir(std::string directory) { loadedDirectory() = std::move(directory); }
 const std::string& GetApplicationDir() { return savedDirectory(); }
 
 // --- the files ---------------------------------------------------------------------------------------------------
@@ -52,9 +58,11 @@ const std::string& GetApplicationDir() { return savedDirectory(); }
 namespace {
 
 // A panel fetches the settings of its unit by their path, and the rest from "/cpStore/". That is the same application
-// then, whatever is saved or loaded meanwhile.
-std::string readBefore(std::string_view unit)
+// then, whatever is saved or loaded meanwhile. A mainframe may begin with either, and has the one that it was asked to load.
+std::string directoryToRead(std::string_view unit)
 {
+    if (unit.starts_with("mf"))
+        return loadedDirectory();
     const std::string& file = net::tftpdFileBefore();
     const std::size_t end = file.rfind('/' + std::string(unit) + '/');
     return end != file.npos ? file.substr(0, end) : std::string();
@@ -76,7 +84,7 @@ public:
             return ERROR;
         if (isInStore) {
             const char* const unit = *name != 0 ? name + 1 : name;
-            directory = (mode == O_RDONLY ? readBefore(unit) : GetApplicationDir()) + '/' + unit;
+            directory = (mode == O_RDONLY ? directoryToRead(unit) : GetApplicationDir()) + '/' + unit;
             if (!io::nameOk(unit) || !io::isDirectory(directory))
                 return ERROR;
             directory.append("/").append(type.directory);

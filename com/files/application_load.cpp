@@ -127,7 +127,7 @@ bool CAppLoad::load()
     bool isGood = asserted(isRunning(job.application), "FALSE") && fetch("", "appli_cp.ini", all);
     if (!isGood && hasKeeperGone(job.storageLocation, dotted(job.server).c_str()))
         return false;  // the panel's keys wait for the end
-    fetch("state\\", "state_cp.bin", all);
+    isGood &= fetch("state\\", "state_cp.bin", all);
     isGood = isGood && fetchFilesOfObjects(all);
     for (Fetched& one : all) {
         if (!isGood)
@@ -161,7 +161,7 @@ bool CAppLoad::fetch(const std::string& directory, const char* title, std::vecto
         all.push_back({std::move(file)});
     else
         io::ioctl(file, FIODISCARD);
-    return hasCome;
+    return hasCome || !directory.empty();
 }
 
 template <class Copy>

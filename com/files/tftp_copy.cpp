@@ -25,10 +25,12 @@ static int copyOnce(const char* host, const char* file, const char* command, int
 int appTFTPCopy(const char* host, const char* file, const char* command, const int& fd, int repeats, int pauseTicks,
                 const std::function<bool()>& isGivenUp)
 {
+    const s64 start = ticksUp();
+    const int patienceSeconds = std::max(5 * (repeats + 1), 60);
     for (int triesLeft = repeats + 1;; --triesLeft) {
         if (copyOnce(host, file, command, fd) == OK)
             return OK;
-        if (triesLeft <= 1 || (isGivenUp && isGivenUp()))
+        if (triesLeft <= 1 || ticksSince(start) > patienceSeconds * sysClkRateGet() || (isGivenUp && isGivenUp()))
             return ERROR;
         io::printf("\n%s :: REPEAT, cnt=%04x,\n  %s file %s from %s\n", "appTFTPCopy", static_cast<unsigned>(triesLeft),
                    command, file, host);

@@ -217,7 +217,7 @@ void forgetApplication()
 std::string askForName(const bool& isGivenUp)
 {
     constexpr int TRIES = 6, ANSWER_TICKS = 51, LAST_ANSWER_TICKS = 1000;
-    for (int attempt = 1; attempt <= TRIES; ++attempt) {
+    for (int attempt = 1; attempt <= TRIES && !isGivenUp; ++attempt) {
         {
             const ModelLock model;
             CCommandSender sender;

@@ -240,6 +240,7 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
     else
         all.clear();
     running::remember(all);
+    SetLoadedApplicationDir(path);
 
     const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
     const std::string shown = running::asKept(name, sizeof TAppSet::name);  // the path leads there
@@ -425,7 +426,8 @@ void CAppArchiveCPStoreSupport::rename(CVideoObjectMsg& msg, const Keyword&)
         return;
     const std::string newPath = pathOf(to);
     const auto inUse = running::find();
-    const bool isInUse = inUse && inUse->directory == pathOf(from);
+    const bool isSaved = control().followed().endKw == CAppControl::StoreAppliReady;  // which tells the place itself
+    const bool isInUse = !isSaved && inUse && inUse->directory == pathOf(from);
     if (isInUse)
         running::remember({{newPath, inUse->number}, {newPath, inUse->number, inUse->place}, *inUse});
     if (io::rename(pathOf(from).c_str(), newPath.c_str()) == OK && isInUse)
