@@ -56,6 +56,8 @@ bool copy(Mainframe& mainframe, u32 host, const std::string& remote, const char*
 struct Place {
     u32 server = 0;
     std::string name, directory;
+
+    bool operator==(const Place&) const = default;
 };
 
 struct Part {
@@ -68,11 +70,12 @@ struct Part {
     bool isBusy = false;  // with its part of the application before: it tells the end of that first
 };
 
-// The application that runs, and from where it was loaded.
+// The application that runs, and where it lies.
 struct Production {
     Place place;
     u32 asker = 0;  // for whom
     std::vector<Part> parts;
+    int movingTicks = 0;  // since the settings name another place
 
     int freeNumber() const
     {
@@ -151,14 +154,24 @@ void bringParts(Mainframe& mainframe)
         }
         mainframe.own<Production>().find(part.panel)->isAsked = true;
         havePanel(mainframe, CSystem::LoadPanelApplication, part.panel, part.source, mainframe.address,
-                  part.attempts == 0 ? production.place : placeNow(mainframe));
+                  production.place);
     }
 }
 
+// While the application is saved under another name, another one may lie there, and its keeper may break off and name
+// the old place again. Nobody gets a part meanwhile.
 void watchParts(Mainframe& mainframe)
 {
     constexpr int OFTEN_TICKS = 20;  // a panel that was off gets its part before somebody works with it
-    bringParts(mainframe);
+    constexpr int LONGEST_SAVE = 2000;
+    Production& production = mainframe.own<Production>();
+    const Place now = placeNow(mainframe);
+    const bool isMoving = now != production.place && std::ranges::count(mainframe.panelAddresses(), now.server);
+    production.movingTicks = isMoving ? production.movingTicks + OFTEN_TICKS : 0;
+    if (production.movingTicks > LONGEST_SAVE)
+        production.place = now;
+    if (!isMoving)
+        bringParts(mainframe);
     mainframe.after(OFTEN_TICKS, [&mainframe] { watchParts(mainframe); });
 }
 const Beginning watch(watchParts);
