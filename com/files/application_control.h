@@ -49,6 +49,8 @@ public:
     const ApplicationCopy& followed() const { return copy; }
     bool awaitNews(int ticks) const;  // of the one that is followed. False: there was none
     void haveNews() const { semGive(news); }
+    // A panel whose last load has failed has no part of the application, and so may bring none when it is saved.
+    bool lacksPart(u32 panel) const { return lacking.contains(panel); }
     // The panel has stored its own part, and others still bring theirs.
     bool isCollecting() const { return copy.endKw == StoreAppliReady && copy.hasOwnEnded(); }
     void AppendAppLoadMessage(std::string_view text);  // up to 63 characters of it
@@ -67,5 +69,6 @@ private:
     std::deque<std::string> messages;
     bool hasEnded = true;
     ApplicationCopy copy;
+    std::set<u32> lacking;
     const SEM_ID news;
 };

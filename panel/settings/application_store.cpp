@@ -377,8 +377,9 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const 
         SetApplicationDir({});
         // A panel that couldn't load its part has none to bring, though its operator works with it.
         const std::string devices = listIn(draft), devicesBefore = before ? listIn(before->directory) : "";
-        leftOut =
-            findPanel(panels, [&](u32 other) { return isListed(other, devicesBefore) && !isListed(other, devices); });
+        leftOut = findPanel(panels, [&](u32 other) {
+            return !isListed(other, devices) && (isListed(other, devicesBefore) || control().lacksPart(other));
+        });
         isStored = isStored && (!before || keepOtherParts(before->directory, draft)) && isWhole(draft);
         if (isStored) {
             all.push_back({path, running::applicationAt(draft).number});
