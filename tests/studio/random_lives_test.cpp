@@ -101,6 +101,7 @@ struct World {
     int begunWith = 0, newName = 0;
     std::array<bool, PANELS> hasDied{};  // since then
     int cuts = 0;                        // since a production was loaded or saved
+    bool isUnclear = false;              // of two that have one place the panel doesn't know which one runs
 
     struct Copy {
         u8 kw, application, number;
@@ -239,6 +240,8 @@ public:
                 return false;
             if (++datagrams.all == datagrams.cutAt)
                 semGive(powerFails);
+            if (datagrams.all == datagrams.pullAt)
+                disk->isPulled = true;
             constexpr u16 TFTP = 69;
             return ntohs(to.sin_port) == TFTP && to.sin_addr.s_addr == keeper && ticksUp() < servesAt;
         };
@@ -450,6 +453,8 @@ private:
         steps = datagrams = {};
         if (kw == Store::StoreApplication && oneOf(10))
             steps.pullAt = 1 + static_cast<int>(any(120));
+        if (kw == Store::LoadApplication && oneOf(5))
+            datagrams.pullAt = 1 + static_cast<int>(any(2u << any(11)));
         if (!oneOf(kw == Store::LoadApplication ? 2 : 3))
             return;
         if (kw == Store::RenameApplication || kw == Store::DeleteApplication)
@@ -540,9 +545,11 @@ private:
         const auto place = textIn(mainframe->unit(CAppSettings::ADDRESS).record<TAppSet>().storageLocation);
         return place == std::string("/bd/appli/") + NAMES[world.name];
     }
+    bool isNamesake(int name) const { return world.name == name && world.stick != world.plugged; }
     void runs(int name)
     {
         world.cuts = 0;
+        world.isUnclear = false;
         world.stick = world.plugged;
         world.name = name;
         world.parts = world.sticks[world.plugged][name].parts;
@@ -550,8 +557,8 @@ private:
 
     Production& there(int name) { return world.sticks[world.plugged][name]; }
 
-    // The production lies there now.
-    void takeSaved(int name, const Parts& memory)
+    // The production lies there now. Of panels that have brought nothing the operator reads one.
+    void takeSaved(int name, const Parts& memory, bool isOneLeftOut = false)
     {
         const Production now = found(name);
         tell("    has " + describe(now));
@@ -561,7 +568,8 @@ private:
             const std::string who = "panel " + std::to_string(panel + 1) + ": ";
             if (world.hasDied[panel] && part == memory[panel])
                 continue;
-            if (world.isOn[panel] && world.has[panel] == World::ITS_PART)
+            const bool isTold = world.has[panel] == World::ITS_PART || !hasRestarted;
+            if (world.isOn[panel] && !isOneLeftOut && isTold)
                 expect(part == memory[panel], who + "what is saved isn't what it has");
             else if (!world.isOn[panel] && isClear)
                 expect(part == before, who + (part.isThere() ? "it was off, and another part is saved"
@@ -578,26 +586,23 @@ private:
         tell(std::string("save ") + NAMES[name]);
         const Parts memory = partsNow();
         // A save under another name has broken off, and then something else: nobody can tell which one runs.
-        isClear = isPlugged() && (isNamed() || world.cuts < 2);
+        isClear = isPlugged() && !world.isUnclear && (isNamed() || world.cuts < 2);
         const s64 room = disk->room;
         const bool isFull = oneOf(10);
         if (isFull)
             disk->room = any(15000);
         const std::string told = carryOut(Store::StoreApplication, name);
         disk->room = room;
-        const bool isPulled = disk->isPulled;
-        if (isPulled) {
-            tell("    the stick was pulled, and is back");
-            plugAgain(world.plugged);
-        }
-        if (told == STORED || (isPulled && found(name) != there(name)))
-            return takeSaved(name, memory);
+        const bool isPulled = backAfterPull();
+        const bool isOneLeftOut = told.ends_with(": save failed!");
+        if (told == STORED || isOneLeftOut || (isPulled && found(name) != there(name)))
+            return takeSaved(name, memory, isOneLeftOut);
         expect(found(name) == there(name), "it isn't saved, and the one before has changed");
         expect(isFull || isPulled || !isCalm || std::ranges::count(world.hasDied, true) != 0,
                "it isn't saved, and nothing was wrong");
     }
 
-    // Panels that were on have loaded it, or still have all that they had.
+    // Panels that were on have loaded it, or still have all that they had. When that is the same, either may be so.
     void takeLoaded(const Parts& memory, const Parts& loaded, bool isLoaded)
     {
         calm();
@@ -609,9 +614,9 @@ private:
             expect(now[panel].isWhole(), who + "it has parts of two productions");
             expect(isNew || isOld, who + "it has another production's part");
             if (isLoaded)
-                world.has[panel] = !loaded[panel].isThere() || isNew ? World::ITS_PART
-                                   : world.isOn[panel]               ? World::UNCLEAR
-                                                                     : World::NOTHING_YET;
+                world.has[panel] = loaded[panel].isThere() && !world.isOn[panel] ? World::NOTHING_YET
+                                   : !loaded[panel].isThere() || !isOld          ? World::ITS_PART
+                                                                                 : World::UNCLEAR;
         }
     }
     void load(int name)
@@ -622,9 +627,12 @@ private:
         tell(std::string("load ") + NAMES[name] + " with " + describe(production));
         const Parts memory = partsNow();
         const std::string told = carryOut(Store::LoadApplication, name);
+        const bool isPulled = backAfterPull();
         const bool isTaken = markOfMainframe() == production.ofMainframe, isGood = told == LOADED;
         const bool hasAnyDied = std::ranges::count(world.hasDied, true) != 0;
-        expect(isTaken != production.isDamaged && (isGood ? isTaken : !isTaken || hasAnyDied), "it says " + told);
+        expect((isPulled && !isTaken) || isTaken != production.isDamaged, "the mainframe has another one");
+        expect(isGood ? isTaken : !isTaken || isPulled || hasAnyDied, "it says " + told);
+        world.isUnclear |= isNamesake(name);
         if (isTaken)
             runs(name);
         takeLoaded(memory, isTaken ? production.parts : memory, isTaken);
@@ -674,6 +682,15 @@ private:
         plug();
         send(Store::SetApplicationBase, "/bd/appli");
     }
+    bool backAfterPull()
+    {
+        const bool isPulled = disk->isPulled;
+        if (isPulled) {
+            tell("    the stick was pulled, and is back");
+            plugAgain(world.plugged);
+        }
+        return isPulled;
+    }
     void exchangeSticks()
     {
         tell("stick " + std::to_string(2 - world.plugged) + " is plugged");
@@ -687,7 +704,7 @@ private:
         const Production before = there(name);
         switch (std::exchange(world.begun, u8{0})) {
         case Store::StoreApplication:
-            isClear = isPlugged() && world.cuts < 2;
+            isClear = isPlugged() && !world.isUnclear && world.cuts < 2;
             if (found(name) != before)
                 takeSaved(name, world.memory);
             if (oneOf(2)) {
@@ -698,8 +715,10 @@ private:
         case Store::LoadApplication: {
             const bool isTaken = markOfMainframe() == before.ofMainframe;
             tell(isTaken ? "    the mainframe has loaded it" : "    the mainframe hasn't loaded it");
+            const bool isUnclear = isNamesake(name);
             if (isTaken)
                 runs(name);
+            world.isUnclear |= isUnclear;
             takeLoaded(world.memory, before.parts, isTaken);
             return;
         }
@@ -717,6 +736,7 @@ private:
     void live(peer::Mainframe& itsMainframe, bool isFirst)
     {
         mainframe = &itsMainframe;
+        hasRestarted = !isFirst;
         if (!isFirst)
             goOn(itsMainframe, folder + "/mainframe.kept");
         for (int panel = KEEPER + 1; panel < PANELS; ++panel)
@@ -814,7 +834,7 @@ private:
         if (world.has[panel] == World::NOTHING_YET && isPlugged() && isNamed() && its.isThere())
             expect(now == its, who + " doesn't get its part");
         if (world.has[panel] == World::NOTHING_YET)
-            world.has[panel] = now == its ? World::ITS_PART : World::UNCLEAR;
+            world.has[panel] = now == its && isPlugged() ? World::ITS_PART : World::UNCLEAR;
     }
 
     World& world;
@@ -823,9 +843,10 @@ private:
     std::array<std::unique_ptr<Colleague>, PANELS> colleagues;
     Counter steps, datagrams;
     SEM_ID powerFails = nullptr;
-    bool isClear = false;  // what runs, to who saves
-    bool isCalm = false;   // since the power is there again
-    s64 servesAt = 0;      // its board has begun later than the others see it
+    bool isClear = false;       // what runs, to who saves
+    bool isCalm = false;        // since the power is there again
+    bool hasRestarted = false;  // and has forgotten whose load has failed
+    s64 servesAt = 0;           // its board has begun later than the others see it
 };
 
 constexpr int AT_ONCE = 8;
