@@ -117,6 +117,7 @@ void CAppArchiveCPStoreSupport::setBase(CVideoObjectMsg& msg, const Keyword&)
     // The stick itself is none: devices install their software from there.
     if (isKeptByPanel(directory) && net::tftpdTakes(directory) && io::mkdir(directory.c_str()) == OK)
         base = directory;
+    settle();  // the stick may have come after the start
 }
 
 // The list of the devices whose parts an application has.

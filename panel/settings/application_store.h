@@ -31,7 +31,7 @@ public:
     static bool isNewName(std::string_view name);
     std::vector<std::string> storedApplications() const;  // by name
 
-    void settle();  // whenever the panel has attached to its mainframe
+    void settle();  // whenever the panel has attached to its mainframe, or a stick may have come
 
     const char* GetName() const override { return "CPStoreSupport"; }
     bool OnShowState() override;
