@@ -9,6 +9,7 @@
 #include "com/core/database.h"
 #include "com/core/text.h"
 #include "com/files/application_control.h"
+#include "com/files/tftp_copy.h"
 #include "com/messages/warning_dialog.h"
 #include "com/settings/application_settings.h"
 #include "com/settings/mainframe_environment.h"
@@ -18,7 +19,6 @@
 #include "peers/mainframe/behaviour.h"
 #include "platform/io/io.h"
 #include "platform/net/net.h"
-#include "platform/net/transfer.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -41,12 +41,13 @@ void putAddress(Bytes& data, u32 address)
 
 bool copy(Mainframe& mainframe, u32 host, const std::string& remote, const char* command, std::string& contents)
 {
+    constexpr int REPEATS = 2, PAUSE_TICKS = 8;  // the network may lose a request
     constexpr const char* LOCAL = "/appli/copied";
     const bool isPut = std::string_view(command) == "put";
     mainframe.files[LOCAL] = contents;
     io::Descriptor file(io::open(LOCAL, isPut ? O_RDONLY : O_WRONLY | O_CREAT));
     const bool isCopied =
-        file >= 0 && tftpCopy(net::dotted(host).c_str(), 0, remote.c_str(), command, "binary", file) == OK;
+        file >= 0 && appTFTPCopy(net::dotted(host).c_str(), remote.c_str(), command, file, REPEATS, PAUSE_TICKS) == OK;
     file.close();
     contents = std::move(mainframe.files[LOCAL]);
     mainframe.files.erase(LOCAL);
