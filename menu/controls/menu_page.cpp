@@ -254,8 +254,14 @@ CYMMOMenu::CYMMOMenu(const Page& page, int group)
 CYMMOMenu::~CYMMOMenu()
 {
     windowManager->Subtract(this);
+    // What is open above a page that is built anew doesn't come back with it.
+    const Cause cause = eventManager->GetCause();
+    if (cause == Cause::REBUILD)
+        eventManager->SetCause(Cause::ITSELF);
+    TakeBackQuestion();
     m_shown.clear();
     Destroy();
+    eventManager->SetCause(cause);
 }
 
 // Notes what it depends on.

@@ -80,7 +80,7 @@ public:
                                              : std::clamp(GetSelection(), 0, std::max(int(slots.size()) - 1, 0));
         if (row != GetSelection() || found == slots.end() || *found != page.GetSlave())
             SetSelection(row);
-        if (found == slots.end())
+        if (found == slots.end() && !slots.empty())
             windowManager->Turn(page);  // its buttons are for another device now
     }
 

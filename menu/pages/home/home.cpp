@@ -542,9 +542,10 @@ void CYMenuHome::FollowPanel()
             OpenSuddenly(MID_WARNING);  // it came before the mainframe
         else if (panelState().now.isLocked)
             GotoDialogDelayed(MID_PANEL_LOCK, BY_PANEL);
-        else if (m_current == MID_HOME && m_lastFamily)
+        else if (m_current == MID_HOME && m_lastFamily) {
             GotoLastMenu();
-        else if (!m_page && m_current != MID_HOME && m_pending.id < 0)
+            m_pending.isSudden = true;
+        } else if (!m_page && m_current != MID_HOME && m_pending.id < 0)
             OpenSuddenly(m_current);  // it had to go with the mainframe
     } else if (m_current != MID_DEVICE_CONTROL && m_current != MID_STARTUP_INFO && m_page) {
         OpenSuddenly(MID_HOME);
