@@ -30,7 +30,7 @@ bool isKeptByPanel(std::string_view path);
 bool hasKeeperGone(std::string_view path, const char* host);
 
 // One of the panel's own archives, to a server and back. The path is the unit's directory there, with a separator
-// at its end: the archive lies beside it, "...\app3\upk.cp1" for "...\app3\cp1\". 0 or -1. What is loaded takes the place
-// of what was there when the file is closed that a load answers.
-int saveArchive(std::string_view type, std::string_view unitPath, const char* host);
+// at its end: the archive lies beside it, "...\app3\upk.cp1" for "...\app3\cp1\".
+int saveArchive(std::string_view type, std::string_view unitPath, const char* host);  // 0 or -1
+// An open file or -1. What has come takes the place of what was there when that is closed.
 int loadArchive(std::string_view type, std::string_view unitPath, const char* host);

@@ -25,8 +25,8 @@ static int copyOnce(const char* host, const char* file, const char* command, int
 int appTFTPCopy(const char* host, const char* file, const char* command, const int& fd, int repeats, int pauseTicks,
                 const std::function<bool()>& isGivenUp)
 {
+    const int patienceSeconds = std::max(5 * (repeats + 1), 60);  // of all tries, since each may take long
     const s64 start = ticksUp();
-    const int patienceSeconds = std::max(5 * (repeats + 1), 60);
     for (int triesLeft = repeats + 1;; --triesLeft) {
         if (copyOnce(host, file, command, fd) == OK)
             return OK;

@@ -456,8 +456,8 @@ void CSatPanel::mirror()
         const bool isLit = panelLamps().isLit(section->GetLamp(button.address & 0xFF, button.object));
         areLampsNew |= std::exchange(button.isLit, isLit) != isLit;
     });
-    std::vector<std::pair<CSatProtIfc::Place, Cell>>
-        news;  // each group gets its own, also when they show the same page
+    // Each group gets its own, also when they show the same page.
+    std::vector<std::pair<CSatProtIfc::Place, Cell>> news;
     satellite.forEachShown(SAT_DISPLAYS, [&](u8 group, u8 number, const SatElement& display) {
         const CPanelSection* const section = sectionOf(display);
         if (section == nullptr)

@@ -341,60 +341,67 @@ static bool keepOtherParts(const std::string& before, const std::string& applica
     return kept.empty() || io::writeWhole(listPath(application).c_str(), devices + kept) == OK;
 }
 
-// What the mainframe and its panels bring for the application is written into a draft. That gets the application's name
-// when all is there, and the disk has kept it. Whatever breaks off before, the old one has never been touched.
+// Has the mainframe and its panels bring their parts into the draft.
+bool CAppArchiveCPStoreSupport::collectParts(const std::string& name, std::span<const TDEVICE_INFO> panels,
+                                             const MakesSense& makesSense)
+{
+    const std::string path = pathOf(name), draft = io::draftOf(path);
+    SetApplicationDir(draft);
+    // One datagram brings them all or none. Without its new place, the application would replace the one before.
+    const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
+    std::vector<u8> commands;
+    add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::ApplicationName, std::string_view(name));
+    add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(path));
+    add(commands, AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
+    const ApplicationCopy& copy = control().followed();
+    const auto haveAllEnded = [&] {
+        if (copy.hasOwnEnded())
+            leaveOutDead(panels, draft);
+        return copy.hasOwnEnded() && copy.ended.contains(CIPAddress::GetInstance()->MyMFAddress()) &&
+               devicesOf(draft).size() <= copy.ended.size();
+    };
+    const bool haveCome = carryOut(commands, CAppControl::StoreAppliReady, makesSense, haveAllEnded) &&
+                          (haveAllEnded() || hasAllCome(draft));
+    SetApplicationDir({});
+    return haveCome;
+}
+
+// All that is brought for the application is written into a draft. That gets the application's name when all is there, and
+// the disk has kept it. Whatever breaks off before, the old one has never been touched.
 void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const MakesSense& makesSense)
 {
     const std::string path = pathOf(name), draft = io::draftOf(path);
     control().follow(CAppControl::StoreAppliReady);
     const auto panels = CDeviceTable::GetInstance()->GetDevices(DEV_PANEL);
     awaitNormalOperation();  // the settings tell then where the application lies
-    const running::Place placeBefore = running::place(), newPlace = running::placeHere(path);
+    const running::Place placeBefore = running::place();
     const auto before = running::find();
-    bool isStored = io::beginDirectory(path) == OK;
-    u32 leftOut = 0;
+    // The mainframe will name the new place from now on, though the old application runs until the new one is there.
+    running::Applications all = running::candidates();
+    if (before && before->place != path)
+        all.push_back({before->directory, before->number, path});
+    running::remember(all);
+
+    bool isStored = io::beginDirectory(path) == OK && collectParts(name, panels, makesSense);
+    // A panel that couldn't load its part has none to bring, though its operator works with it.
+    const std::string devices = listIn(draft), devicesBefore = before ? listIn(before->directory) : "";
+    const u32 leftOut = findPanel(panels, [&](u32 other) {
+        return !isListed(other, devices) && (isListed(other, devicesBefore) || control().lacksPart(other));
+    });
+    isStored = isStored && (!before || keepOtherParts(before->directory, draft)) && isWhole(draft);
     if (isStored) {
-        // The mainframe names the new place from now on, though the old application runs until the new one is there.
-        running::Applications all = running::candidates();
-        if (before && before->place != path)
-            all.push_back({before->directory, before->number, path});
+        const running::Application stored{path, running::applicationAt(draft).number};
+        all.push_back(stored);
         running::remember(all);
-        SetApplicationDir(draft);
-        // One datagram brings them all or none. Without its new place, the application would replace the one before.
-        const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
-        std::vector<u8> commands;
-        add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::ApplicationName, std::string_view(name));
-        add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(path));
-        add(commands, AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
-        const ApplicationCopy& copy = control().followed();
-        const auto haveAllEnded = [&] {
-            if (copy.hasOwnEnded())
-                leaveOutDead(panels, draft);
-            return copy.hasOwnEnded() && copy.ended.contains(CIPAddress::GetInstance()->MyMFAddress()) &&
-                   devicesOf(draft).size() <= copy.ended.size();
-        };
-        isStored = carryOut(commands, CAppControl::StoreAppliReady, makesSense, haveAllEnded) &&
-                   (haveAllEnded() || hasAllCome(draft));
-        SetApplicationDir({});
-        // A panel that couldn't load its part has none to bring, though its operator works with it.
-        const std::string devices = listIn(draft), devicesBefore = before ? listIn(before->directory) : "";
-        leftOut = findPanel(panels, [&](u32 other) {
-            return !isListed(other, devices) && (isListed(other, devicesBefore) || control().lacksPart(other));
-        });
-        isStored = isStored && (!before || keepOtherParts(before->directory, draft)) && isWhole(draft);
-        if (isStored) {
-            all.push_back({path, running::applicationAt(draft).number});
-            running::remember(all);
-            isStored = io::placeDirectory(path) == OK;
-        }
+        isStored = io::placeDirectory(path) == OK;
         if (isStored)
-            running::remember({all.back()});
+            running::remember({stored});
     }
     if (isStored) {
         current = name;
     } else {
         io::breakOffDirectory(path);
-        if (running::place() == newPlace)  // and nobody has loaded another one
+        if (running::place() == running::placeHere(path))  // and nobody has loaded another one
             running::tell(placeBefore);
     }
     reportEnd(CAppControl::StoreAppliReady,

@@ -46,6 +46,7 @@ private:
     void showProgress(CVideoObjectMsg& msg, const Keyword&);
 
     void storeApplication(const std::string& name, const MakesSense& makesSense);
+    bool collectParts(const std::string& name, std::span<const TDEVICE_INFO> panels, const MakesSense& makesSense);
     void loadApplication(const std::string& name);
     void deleteApplication(const std::string& name);
     template <class Condition>

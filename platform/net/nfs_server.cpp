@@ -211,7 +211,7 @@ private:
         if (io::stat(path.c_str(), &info) != 0)
             return errno;
         std::string contents;
-        const bool isCut = wished < info.st_size;
+        const bool isCut = wished != nfs::UNCHANGED && wished < info.st_size;
         if (isCut && wished != 0 && io::readWhole(path.c_str(), contents) != 0)
             return errno;
         if (isCut && io::writeWhole(path.c_str(), std::string_view(contents).substr(0, wished)) != 0)
