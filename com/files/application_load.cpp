@@ -194,7 +194,7 @@ bool CAppLoad::storeFilesOfObjects()
 bool CAppLoad::fetchFilesOfObjects(std::vector<Fetched>& all)
 {
     bool isThere = true;
-    copyFilesOfObjects([&](CVideoObject& object, const char* server, const char* path) {
+    const bool haveAllCome = copyFilesOfObjects([&](CVideoObject& object, const char* server, const char* path) {
         io::Descriptor file(object.LoadApplicationFiles(job.application, server, path));
         const bool hasCome = file >= 0;
         isThere &= hasCome || errno == ENOENT || !isKeptByPanel(path);
@@ -202,7 +202,8 @@ bool CAppLoad::fetchFilesOfObjects(std::vector<Fetched>& all)
             all.push_back({std::move(file), &object});
         return hasCome;
     });
-    return isThere;
+    // Once the keeper has gone, nobody asks for the rest.
+    return isThere && (haveAllCome || !hasKeeperGone(job.storageLocation, dotted(job.server).c_str()));
 }
 
 // --- reports -----------------------------------------------------------------------------------------------------
