@@ -42,6 +42,7 @@ void send(Store::Kw kw, std::string_view text, std::string_view more = {})
 
 std::vector<std::string> applications;
 std::string selected;
+bool isBusy = false;  // with storing, loading or deleting one
 
 std::string first() { return applications.empty() ? "" : applications.front(); }
 void list()
@@ -89,19 +90,7 @@ constexpr Behaviour names{
                const Control& control) { cell.text = fromUtf8(named[static_cast<std::size_t>(control.line)]); },
 };
 
-CAppControl* reports()
-{
-    CAppControl* const control = CDataBase::GetInstance()->GetEntry(CONTROL);
-    return control;
-}
-
-// Not while one is stored, loaded or deleted.
-void ifPlugged(Look& button, const Control&)
-{
-    const ModelLock lock;
-    const CAppControl* const control = reports();
-    button.disabled = !stick::isPlugged() || (control && !control->HasEnded());
-}
+void ifPlugged(Look& button, const Control&) { button.disabled = isBusy || !stick::isPlugged(); }
 void ifSelected(Look& button, const Control& control)
 {
     ifPlugged(button, control);
@@ -110,6 +99,11 @@ void ifSelected(Look& button, const Control& control)
 
 // --- how it goes on: nine lines with the newest reports, the last one at the bottom ---
 
+CAppControl* reports()
+{
+    CAppControl* const control = CDataBase::GetInstance()->GetEntry(CONTROL);
+    return control;
+}
 void clearReports()
 {
     const ModelLock lock;
@@ -126,6 +120,24 @@ constexpr Behaviour progress{.show = [](Look& line, const Control&) {
         line.text = control->GetAppLoadMessage(above + std::min(control->GetAppLoadMessageCount() - LINES, 0))
                         .substr(0, LONGEST);
 }};
+
+void follow()
+{
+    const ModelLock lock;
+    const CAppControl* const control = reports();
+    isBusy = control && !control->HasEnded();
+}
+void end()
+{
+    follow();
+    list();
+}
+// The page goes while the panel attaches anew, as another panel's load makes it do, and misses what is told meanwhile.
+void catchUp()
+{
+    if (isBusy)
+        end();
+}
 
 // --- save ---
 
@@ -147,6 +159,7 @@ void saveAs(const std::string& newName)
         return;
     send(Store::SetApplicationBase, FOLDER);
     send(Store::StoreApplication, newName);
+    isBusy = true;
 }
 
 // Again when it can't be the name of a directory.
@@ -200,6 +213,7 @@ constexpr Behaviour deletes{
             if (!confirm("Do you really want to delete this Application?"))
                 return;
             send(Store::DeleteApplication, chosen);
+            isBusy = true;
         },
 };
 
@@ -229,12 +243,15 @@ const Page CYMenuConfigAppCtrl{
     .base = &CYMenuConfigBase,
     .title = "Application Control",
     .stickChanged = useStick,
-    .asks = list,
-    .opened = [] { selected.clear(); useStick(); },
+    .asks = catchUp,
+    .opened = [] { isBusy = false; selected.clear(); useStick(); },
     .receive = {
-        {report(CAppControl::LoadAppliReady), list},
-        {report(CAppControl::DeleteAppliReady), list},
-        {report(CAppControl::StoreAppliReady), list},
+        {report(CAppControl::LoadAppliReady), end},
+        {report(CAppControl::DeleteAppliReady), end},
+        {report(CAppControl::StoreAppliReady), end},
+        {report(CAppControl::LoadAppliInProc), follow},
+        {report(CAppControl::DeleteAppliInProc), follow},
+        {report(CAppControl::StoreAppliInProc), follow},
         {done(Store::DeleteApplication), list},
         {done(Store::RenameApplication), list},
     },
