@@ -90,7 +90,9 @@ public:
             directory.append("/").append(type.directory);
         }
         const bool isOnDisk = isInStore || type.onlyFile.empty();  // and not an object of the panel
-        isLacking = isInStore && mode == O_RDONLY && !io::isDirectory(directory);
+        // A mainframe gets an empty archive then.
+        isLacking =
+            isInStore && mode == O_RDONLY && std::string_view(name).starts_with(".cp") && !io::isDirectory(directory);
         if (isLacking)
             return ERROR;
         if (isOnDisk && io::mkdir(directory.c_str()) != OK)

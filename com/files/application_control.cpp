@@ -71,7 +71,7 @@ void CAppControl::allocateAll(CVideoObjectMsg& msg, const Keyword&)
 
 // --- reports -----------------------------------------------------------------------------------------------------
 
-static std::string hostOf(u32 device) { return "IP" + std::to_string(ntohl(device) & 0xFF); }
+std::string hostOf(u32 device) { return "IP" + std::to_string(ntohl(device) & 0xFF); }
 
 void CAppControl::showProgress(CVideoObjectMsg& msg, const Keyword& row)
 {

@@ -23,6 +23,8 @@ struct ApplicationCopy {
     bool hasOwnEnded() const;  // this panel's part
 };
 
+std::string hostOf(u32 device);  // as the reports call it: "IP4"
+
 class CAppControl : public CMessageTarget {
 public:
     static constexpr TCmdDestObj ADDRESS{CD_MAINFRAME, 2};

@@ -456,6 +456,8 @@ void CSatPanel::mirror()
         const bool isLit = panelLamps().isLit(section->GetLamp(button.address & 0xFF, button.object));
         areLampsNew |= std::exchange(button.isLit, isLit) != isLit;
     });
+    if (areLampsNew)
+        SendButtonBitmap();
     // Each group gets its own, also when they show the same page.
     std::vector<std::pair<CSatProtIfc::Place, Cell>> news;
     satellite.forEachShown(SAT_DISPLAYS, [&](u8 group, u8 number, const SatElement& display) {
@@ -474,8 +476,6 @@ void CSatPanel::mirror()
     });
     for (const auto& [place, text] : news)
         WriteDisplay(place.group, place.number, {text.data(), text.size()});
-    if (areLampsNew)
-        SendButtonBitmap();
     if (isNewPage)
         showAllDisplays();
 }

@@ -81,10 +81,7 @@ static void reportEnd(u8 kw, std::string_view failure)
     CSystem::GetInstance()->beginWaitingCopies();
 }
 // What the operator reads when one panel has none of it.
-static std::string failureOf(u32 panel, const char* text)
-{
-    return panel != 0 ? "IP" + std::to_string(ntohl(panel) & 0xFF) + text : "";
-}
+static std::string failureOf(u32 panel, const char* text) { return panel != 0 ? hostOf(panel) + text : ""; }
 
 // --- names -----------------------------------------------------------------------------------------------------------
 
@@ -399,6 +396,7 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const 
     }
     if (isStored) {
         current = name;
+        SetLoadedApplicationDir(path);
     } else {
         io::breakOffDirectory(path);
         if (running::place() == running::placeHere(path))  // and nobody has loaded another one

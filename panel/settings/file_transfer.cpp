@@ -73,6 +73,8 @@ void Transfer::run()
         now.fileXferError = error;
         show(CMpControlPanel::FileTransferError);
     }
+    data.close();
+    control.close();  // before the menu asks for the next copy: some servers take one client at a time
     now.fileXferMode = IDLE;
     show(CMpControlPanel::FileTransfer);
     now.fileXferBytesTransferred = 0;
@@ -110,11 +112,12 @@ Error Transfer::copyFile()
     fetching = isDownload() ? int{data} : -1;
     const bool isCopied = isDownload() ? copyBlocks(data, file) : copyBlocks(file, data);
     fetching = -1;
-    if (isFtp() && (!isCopied || isAborted())) {
+    const bool wasAborted = isAborted();  // and not afterwards, when it has failed already
+    if (isFtp() && (!isCopied || wasAborted)) {
         tell("ABOR\r\n");
         taskDelay(sysClkRateGet() / 2);  // else the end of the data could pass for that of the file
     }
-    if (isAborted())
+    if (wasAborted)
         return NONE;
     data.close();
     const bool isWhole = isCopied && confirm() && file.close() == OK && (!isDownload() || draft.place() == OK);
