@@ -3,6 +3,7 @@
 #include "com/core/tasks.h"
 #include "com/files/archive.h"
 #include "com/files/object_file.h"
+#include "com/files/running_application.h"
 #include "com/files/tftp_copy.h"
 #include "com/network/device_table.h"
 #include "platform/io/io.h"
@@ -39,19 +40,9 @@ static constexpr ApplicationFileType TYPES[] = {
 // clang-format on
 constinit const std::span<const ApplicationFileType> applicationFileTypes = TYPES;
 
-static std::string& savedDirectory()
-{
-    static std::string directory;
-    return directory;
-}
-void SetApplicationDir(std::string directory) { savedDirectory() = std::move(directory); }
-static std::string& loadedDirectory()
-{
-    static std::string directory;
-    return directory;
-}
-void SetLoadedApplicationDir(std::string directory) { loadedDirectory() = std::move(directory); }
-const std::string& GetApplicationDir() { return savedDirectory(); }
+static std::string savedDirectory;
+void SetApplicationDir(std::string directory) { savedDirectory = std::move(directory); }
+const std::string& GetApplicationDir() { return savedDirectory; }
 
 // --- the files ---------------------------------------------------------------------------------------------------
 
@@ -62,7 +53,7 @@ namespace {
 std::string directoryToRead(std::string_view unit)
 {
     if (unit.starts_with("mf"))
-        return loadedDirectory();
+        return running::directoryNotedLast();
     const std::string& file = net::tftpdFileBefore();
     const std::size_t end = file.rfind('/' + std::string(unit) + '/');
     return end != file.npos ? file.substr(0, end) : std::string();
@@ -78,31 +69,16 @@ public:
     // list of devices.
     int Open(int mode, const char* name) override
     {
-        directory = type.ownDirectory;
-        isLate = isInStore && mode != O_RDONLY && GetApplicationDir().empty();
-        if (isLate)
+        const bool isRead = mode == O_RDONLY, isOnDisk = isInStore || type.onlyFile.empty();  // and not an object
+        directory = isInStore ? directoryInStore(isRead, *name != 0 ? name + 1 : name) : type.ownDirectory;
+        if (directory.empty() || (isOnDisk && io::mkdir(directory.c_str()) != OK))
             return ERROR;
-        if (isInStore) {
-            const char* const unit = *name != 0 ? name + 1 : name;
-            directory = (mode == O_RDONLY ? directoryToRead(unit) : GetApplicationDir()) + '/' + unit;
-            if (!io::nameOk(unit) || !io::isDirectory(directory))
-                return ERROR;
-            directory.append("/").append(type.directory);
-        }
-        const bool isOnDisk = isInStore || type.onlyFile.empty();  // and not an object of the panel
-        // A mainframe gets an empty archive then.
-        isLacking =
-            isInStore && mode == O_RDONLY && std::string_view(name).starts_with(".cp") && !io::isDirectory(directory);
-        if (isLacking)
-            return ERROR;
-        if (isOnDisk && io::mkdir(directory.c_str()) != OK)
-            return ERROR;
-        if (mode == O_RDONLY)
+        if (isRead)
             packer.emplace(directory, type.onlyFile);
         // Without its only file the archive would be stored as a good one, with nothing in it.
-        return mode != O_RDONLY || isOnDisk || makeMore() ? OK : ERROR;
+        return !isRead || isOnDisk || makeMore() ? OK : ERROR;
     }
-    bool OpenFailedIsOk() const override { return isLate || isLacking; }
+    bool OpenFailedIsOk() const override { return isUsual; }
     int Take(int) override
     {
         const bool isWhole = !isInStore && type.onlyFile.empty();  // macros: those of the application, and no others
@@ -112,9 +88,22 @@ public:
 private:
     bool makeMore() override { return packer->next(contents); }
 
+    // Empty when nothing may be written any more, or when the application was stored without it: a mainframe gets an empty
+    // archive then.
+    std::string directoryInStore(bool isRead, const std::string& unit)
+    {
+        const std::string application = isRead ? directoryToRead(unit) : GetApplicationDir();
+        const std::string part = application + '/' + unit, place = part + '/' + std::string(type.directory);
+        isUsual = !isRead && application.empty();
+        if (isUsual || !io::nameOk(unit) || !io::isDirectory(part))
+            return {};
+        isUsual = isRead && unit.starts_with("cp") && !io::isDirectory(place);
+        return isUsual ? std::string() : place;
+    }
+
     const ApplicationFileType& type;
     const bool isInStore;
-    bool isLate = false, isLacking = false;  // the application was stored without it
+    bool isUsual = false;  // that it can't be opened
     std::string directory;
     std::optional<ArchivePacker> packer;
 };

@@ -22,7 +22,6 @@ inline constexpr char OWN_ARCHIVES[] = "/appfiles/", STORE_ARCHIVES[] = "/cpStor
 // devices. Empty when none is saved: who still stores his part of another one must not write into what is there.
 void SetApplicationDir(std::string directory);
 const std::string& GetApplicationDir();
-void SetLoadedApplicationDir(std::string directory);  // what a mainframe reads there: loaded or saved last
 
 // Does the path lead to an application that a panel keeps? Otherwise the server may be one that the panels don't know.
 bool isKeptByPanel(std::string_view path);

@@ -8,13 +8,13 @@
 #include "com/files/application_archives.h"
 #include "com/files/application_control.h"
 #include "com/files/application_load.h"
+#include "com/files/running_application.h"
 #include "com/messages/command.h"
 #include "com/messages/dispatcher.h"
 #include "com/network/addresses.h"
 #include "com/network/device_table.h"
 #include "com/settings/application_settings.h"
 #include "com/system/system.h"
-#include "panel/settings/running_application.h"
 #include "platform/io/file_set.h"
 #include "platform/io/io.h"
 #include "platform/io/listing.h"
@@ -48,22 +48,11 @@ const KeywordTable& CAppArchiveCPStoreSupport::keywords()
 
 // --- beside everything else ------------------------------------------------------------------------------------------
 
-// Straight to those who show it: a message would not get through while the panel attaches.
 template <class... Values>
 static void report(u8 kw, const Values&... values)
 {
     const ModelLock model;
-    CMessageTarget* const control = CDataBase::GetInstance()->GetEntryMsgTarget(CONTROL);
-    CCommandComposer command;
-    command.New(AC_ANSWER, CONTROL, kw);
-    (command.Append(values), ...);
-    std::span<const u8> whole = command.Complete();
-    CVideoObjectMsg msg;
-    if (control == nullptr || !takeMessage(whole, msg))
-        return;
-    msg.bfd.actuate = msg.bfd.drive = true;
-    control->ParseMessage(msg);
-    semGive(semBSignalMenu);
+    CCommandSender().Send(TO_SELF, AC_ANSWER, CONTROL, kw, values...);
 }
 
 static CAppControl& control()
@@ -127,15 +116,25 @@ static std::string listIn(const std::string& application)
 }
 
 struct ListedPanel {
-    unsigned number = 0;  // of the directory with its part
+    std::string line;
     char host[16]{};
+    unsigned number = 0;  // of the directory with its part
+
+    std::string unit() const { return "cp" + std::to_string(number); }
 };
-static std::optional<ListedPanel> panelIn(const std::string& line)
+static std::vector<ListedPanel> panelsIn(std::string_view devices)
 {
-    ListedPanel panel;
-    return std::sscanf(line.c_str(), "CP%u = \"%15[0123456789.]\"", &panel.number, panel.host) == 2
-               ? std::optional(panel)
-               : std::nullopt;
+    std::vector<ListedPanel> panels;
+    while (!devices.empty()) {
+        ListedPanel panel{std::string(takeLine(devices))};
+        if (std::sscanf(panel.line.c_str(), "CP%u = \"%15[0123456789.]\"", &panel.number, panel.host) == 2)
+            panels.push_back(panel);
+    }
+    return panels;
+}
+static bool isListed(std::string_view host, const std::string& devices)
+{
+    return devices.find('"' + std::string(host) + '"') != devices.npos;
 }
 
 static bool isApplication(const std::string& directory) { return io::exists(listPath(directory)); }
@@ -185,20 +184,6 @@ bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw,
     return isAsked && !copy.isGivenUp && copy.isGood && copy.hasOwnEnded() && makesSense();
 }
 
-// Each tells of every file that it brings.
-static bool isSilent(u32 device)
-{
-    constexpr int PATIENCE_SECONDS = 10;
-    const ApplicationCopy& copy = control().followed();
-    const auto told = copy.toldAt.find(device);
-    return ticksSince(told != copy.toldAt.end() ? told->second : copy.begunAt) >= PATIENCE_SECONDS * sysClkRateGet();
-}
-
-static bool isListed(u32 panel, const std::string& devices)
-{
-    return devices.find('"' + dotted(panel) + '"') != devices.npos;
-}
-
 // The first of those that are still there, work with the same mainframe and fit; 0: there is none.
 template <class Condition>
 static u32 findPanel(std::span<const TDEVICE_INFO> panels, Condition fits)
@@ -232,32 +217,28 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
     control().follow(CAppControl::LoadAppliReady);
     // Of two that have the same place nobody knows which one runs, until the mainframe has taken the new one.
     const running::Application loaded = running::applicationAt(path);
-    running::Applications all = running::candidates();
-    if (running::place() != running::placeHere(path) || running::find() == loaded)
-        all.push_back(loaded);
-    else
-        all.clear();
-    running::remember(all);
-    SetLoadedApplicationDir(path);
+    const bool isClear = !running::isNamed(path) || running::find() == loaded;
+    isClear ? running::note(loaded) : running::noteOnly({path});
 
     const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
-    const std::string shown = running::asKept(name, sizeof TAppSet::name);  // the path leads there
+    TAppSet shown;  // the path leads there
+    storeText(shown.name, name);
     std::vector<u8> command;
-    add(command, AC_EVENT, CONTROL, CAppControl::LoadApplication, panel, panel, std::string_view(shown),
+    add(command, AC_EVENT, CONTROL, CAppControl::LoadApplication, panel, panel, textIn(shown.name),
         std::string_view(path), BREAK);
     const std::string devices = listIn(path);
     const ApplicationCopy& copy = control().followed();
     // Another panel that hasn't told yet how its load has ended.
     const auto latePanel = [&] {
         return findPanel(CDeviceTable::GetInstance()->GetDevices(DEV_PANEL),
-                         [&](u32 other) { return !copy.ended.contains(other) && isListed(other, devices); });
+                         [&](u32 other) { return !copy.ended.contains(other) && isListed(dotted(other), devices); });
     };
     const auto hasEnded = [&] { return !copy.isGood || (copy.hasOwnEnded() && latePanel() == 0); };
     const auto always = [] { return true; };
     const bool isLoaded = carryOut(command, CAppControl::LoadAppliReady, always, hasEnded);
     // The panels load after the mainframe. From then on this one runs, whether all have got their parts or not.
     if (std::ranges::any_of(copy.ended, [](u32 device) { return device != CIPAddress::GetInstance()->MyMFAddress(); }))
-        running::remember({loaded});
+        running::noteOnly(loaded);
     reportEnd(CAppControl::LoadAppliReady,
               isLoaded ? failureOf(latePanel(), ": load failed!") : "Application load failed!");
 }
@@ -296,22 +277,23 @@ static bool isWhole(const std::string& application)
 // never heard of may be slow, and is waited for.
 void CAppArchiveCPStoreSupport::leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application)
 {
+    constexpr int PATIENCE_SECONDS = 10;  // each tells of every file that it brings
+    const ApplicationCopy& copy = control().followed();
     const auto isDead = [&](u32 panel) {
-        return !control().followed().ended.contains(panel) && isSilent(panel) &&
+        const auto told = copy.toldAt.find(panel);
+        const s64 last = told != copy.toldAt.end() ? told->second : copy.begunAt;
+        return !copy.ended.contains(panel) && ticksSince(last) >= PATIENCE_SECONDS * sysClkRateGet() &&
                std::ranges::count(panels, panel, &TDEVICE_INFO::ipAddr) != 0 &&
                !CDeviceTable::GetInstance()->DeviceExists(panel);
     };
     const std::string devices = listIn(application);
-    std::string left;
-    for (std::string_view rest = devices; !rest.empty();) {
-        const std::string line(takeLine(rest));
-        if (const auto panel = panelIn(line); panel && isDead(net::inet_addr(panel->host))) {
-            const std::string unit = "cp" + std::to_string(panel->number);
-            io::removeTree(application + '/' + unit);
-            std::erase_if(brought, [&](const auto& file) { return file.first.ends_with('.' + unit); });
-        } else
-            left += line + '\n';
-    }
+    std::string left = devices;
+    for (const ListedPanel& panel : panelsIn(devices))
+        if (isDead(net::inet_addr(panel.host))) {
+            io::removeTree(application + '/' + panel.unit());
+            std::erase_if(brought, [&](const auto& file) { return file.first.ends_with('.' + panel.unit()); });
+            left.erase(left.find(panel.line), panel.line.size() + 1);
+        }
     if (left.size() < devices.size())
         io::writeWhole(listPath(application).c_str(), left);
 }
@@ -319,23 +301,19 @@ void CAppArchiveCPStoreSupport::leaveOutDead(std::span<const TDEVICE_INFO> panel
 // A panel that is off, or hasn't loaded its part yet, brings none. The one that it has stored before stays.
 static bool keepOtherParts(const std::string& before, const std::string& application)
 {
-    const std::string devices = listIn(application), devicesBefore = listIn(before);
-    std::string kept;
-    for (std::string_view left = devicesBefore; !left.empty();) {
-        const auto panel = panelIn(std::string(takeLine(left)));
-        if (!panel || devices.find('"' + std::string(panel->host) + '"') != devices.npos)
+    const std::string devices = listIn(application);
+    std::string all = devices;
+    for (ListedPanel panel : panelsIn(listIn(before))) {
+        const std::string part = before + '/' + panel.unit();
+        if (isListed(panel.host, devices) || !io::exists(part + "/appli_cp.ini"))
             continue;
-        unsigned number = panel->number;
-        const std::string part = before + "/cp" + std::to_string(number), place = application + "/cp";
-        if (!io::exists(part + "/appli_cp.ini"))
-            continue;
-        while (io::exists(place + std::to_string(number)))
-            ++number;
-        if (io::copyTree(part, place + std::to_string(number)) != OK)
+        while (io::exists(application + '/' + panel.unit()))
+            ++panel.number;
+        if (io::copyTree(part, application + '/' + panel.unit()) != OK)
             return false;
-        kept += "CP" + std::to_string(number) + " = \"" + panel->host + "\"\r\n";
+        all += "CP" + std::to_string(panel.number) + " = \"" + panel.host + "\"\r\n";
     }
-    return kept.empty() || io::writeWhole(listPath(application).c_str(), devices + kept) == OK;
+    return all == devices || io::writeWhole(listPath(application).c_str(), all) == OK;
 }
 
 // Has the mainframe and its panels bring their parts into the draft.
@@ -371,55 +349,48 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const 
     control().follow(CAppControl::StoreAppliReady);
     const auto panels = CDeviceTable::GetInstance()->GetDevices(DEV_PANEL);
     awaitNormalOperation();  // the settings tell then where the application lies
-    const running::Place placeBefore = running::place();
+    const TAppSet settingsBefore = running::settings();
     const auto before = running::find();
     // The mainframe will name the new place from now on, though the old application runs until the new one is there.
-    running::Applications all = running::candidates();
-    if (before && before->place != path)
-        all.push_back({before->directory, before->number, path});
-    running::remember(all);
+    running::note({before.directory, before.number, path});
 
     bool isStored = io::beginDirectory(path) == OK && collectParts(name, panels, makesSense);
     // A panel that couldn't load its part has none to bring, though its operator works with it.
-    const std::string devices = listIn(draft), devicesBefore = before ? listIn(before->directory) : "";
+    const std::string devices = listIn(draft), devicesBefore = listIn(before.directory);
     const u32 leftOut = findPanel(panels, [&](u32 other) {
-        return !isListed(other, devices) && (isListed(other, devicesBefore) || control().lacksPart(other));
+        return !isListed(dotted(other), devices) &&
+               (isListed(dotted(other), devicesBefore) || control().lacksPart(other));
     });
-    isStored = isStored && (!before || keepOtherParts(before->directory, draft)) && isWhole(draft);
+    isStored = isStored && keepOtherParts(before.directory, draft) && isWhole(draft);
     if (isStored) {
         const running::Application stored{path, running::applicationAt(draft).number};
-        all.push_back(stored);
-        running::remember(all);
+        running::note(stored);
         isStored = io::placeDirectory(path) == OK;
         if (isStored)
-            running::remember({stored});
+            running::noteOnly(stored);
     }
     if (isStored) {
         current = name;
-        SetLoadedApplicationDir(path);
     } else {
         io::breakOffDirectory(path);
-        if (running::place() == running::placeHere(path))  // and nobody has loaded another one
-            running::tell(placeBefore);
+        if (running::isNamed(path))  // and nobody has loaded another one
+            running::namePlace(settingsBefore.serverAddress, textIn(settingsBefore.storageLocation));
     }
     reportEnd(CAppControl::StoreAppliReady,
               isStored ? failureOf(leftOut, ": save failed!") : "Application save failed!");
 }
 
-// The power has failed while one was saved or got another name: the mainframe names a place that the application never
-// reached, or that it has left.
 void CAppArchiveCPStoreSupport::settle()
 {
-    const auto isElsewhere = [](const running::Application& one) { return one.place != one.directory; };
-    if (std::ranges::none_of(running::candidates(), isElsewhere))
+    if (!running::mayBeMisplaced())
         return;
-    turns.start("tAppSavTmp", PRIORITY, STACK, [=] {
+    turns.start("tAppSavTmp", PRIORITY, STACK, [] {
         awaitNormalOperation();
         const auto found = running::find();
-        if (!found || !isElsewhere(*found))
+        if (!found.isMisplaced())
             return;
-        running::remember({{found->directory, found->number}, *found});
-        running::tell({CIPAddress::GetInstance()->MyAddress(), found->directory});
+        running::note({found.directory, found.number});
+        running::namePlace(CIPAddress::GetInstance()->MyAddress(), found.directory);
     });
 }
 
@@ -431,14 +402,11 @@ void CAppArchiveCPStoreSupport::rename(CVideoObjectMsg& msg, const Keyword&)
     const std::string from = takeName(data, isName), to = takeName(data, isNewName);
     if (from.empty() || to.empty())
         return;
-    const std::string newPath = pathOf(to);
     const auto inUse = running::find();
-    const bool isSaved = control().followed().endKw == CAppControl::StoreAppliReady;  // which tells the place itself
-    const bool isInUse = !isSaved && inUse && inUse->directory == pathOf(from);
-    if (isInUse)
-        running::remember({{newPath, inUse->number}, {newPath, inUse->number, inUse->place}, *inUse});
-    if (io::rename(pathOf(from).c_str(), newPath.c_str()) == OK && isInUse)
-        running::tell({CIPAddress::GetInstance()->MyAddress(), newPath});
+    if (inUse.directory == pathOf(from))
+        running::note({pathOf(to), inUse.number, inUse.place});
+    if (io::rename(pathOf(from).c_str(), pathOf(to).c_str()) == OK)
+        settle();
 }
 
 void CAppArchiveCPStoreSupport::deleteApplication(const std::string& name)

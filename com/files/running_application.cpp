@@ -1,4 +1,4 @@
-#include "panel/settings/running_application.h"
+#include "com/files/running_application.h"
 
 #include "com/core/database.h"
 #include "com/core/lines.h"
@@ -38,50 +38,41 @@ Application applicationAt(const std::string& directory)
     return {directory, std::to_string(sum)};
 }
 
-std::string asKept(std::string_view text, std::size_t fieldSize)
-{
-    std::vector<u8> field(fieldSize);
-    storeText(field, text);
-    return std::string(textIn(field));
-}
-
-Place place()
+TAppSet settings()
 {
     const ModelLock model;
     const CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(SETTINGS);
-    const TAppSet& now = settings->appSet();
-    return {now.serverAddress, std::string(textIn(now.storageLocation))};
+    return settings->appSet();
 }
 
-Place placeHere(const std::string& directory)
+bool isNamed(const std::string& directory)
 {
-    return {CIPAddress::GetInstance()->MyAddress(), asKept(directory, sizeof TAppSet::storageLocation)};
+    TAppSet now = settings();
+    return now.serverAddress == CIPAddress::GetInstance()->MyAddress() && !storeText(now.storageLocation, directory);
 }
 
-void tell(const Place& place)
+void namePlace(u32 server, std::string_view directory)
 {
     const ModelLock model;
-    CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation,
-                          Stored<u32>(place.server), std::string_view(place.directory));
+    CCommandSender().Send(TO_MAINFRAME, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, Stored<u32>(server),
+                          directory);
 }
 
-Applications candidates()
+static std::vector<Application> allNoted()
 {
     std::string text;
     io::readWhole(MEMORY, text);
-    const Place now = place();
-    Applications all;
+    std::vector<Application> all;
     for (std::string_view left = text; !left.empty();) {
         Application one{std::string(takeLine(left)), std::string(takeLine(left))};
         if (const std::string_view other = takeLine(left); !other.empty())
             one.place = other;
-        if (placeHere(one.place) == now)
-            all.push_back(one);
+        all.push_back(one);
     }
     return all;
 }
 
-void remember(const Applications& all)
+static void write(const std::vector<Application>& all)
 {
     std::string text;
     for (const Application& one : all)
@@ -89,11 +80,32 @@ void remember(const Applications& all)
     io::writeWhole(MEMORY, text);
 }
 
-std::optional<Application> find()
+void note(const Application& next)
 {
-    for (const Application& one : candidates() | std::views::reverse)
-        if (io::isDirectory(one.directory) && applicationAt(one.directory).number == one.number)
+    std::vector<Application> all = allNoted();
+    if (!isNamed(next.place))  // yet: what was noted for it, or for places before, is over
+        std::erase_if(all, [](const Application& one) { return !isNamed(one.place); });
+    all.push_back(next);
+    write(all);
+}
+
+void noteOnly(const Application& one) { write({one}); }
+
+Application find()
+{
+    for (const Application& one : allNoted() | std::views::reverse)
+        if (isNamed(one.place) && io::isDirectory(one.directory) && applicationAt(one.directory).number == one.number)
             return one;
+    return {};
+}
+
+bool mayBeMisplaced() { return std::ranges::any_of(allNoted(), &Application::isMisplaced); }
+
+std::string directoryNotedLast()
+{
+    for (const Application& one : allNoted() | std::views::reverse)
+        if (io::isDirectory(one.directory))
+            return one.directory;
     return {};
 }
 
