@@ -53,9 +53,9 @@ void CAppLoad::LoaderTask()
         semTake(semBSignalAppLoad, WAIT_FOREVER);
         semTake(semMAppModify, WAIT_FOREVER);
         progress = 1;
-        const bool isStore = job.mode == TAppLoad::STORE;
+        const bool isStore = isStoring();
         traceFrom(2, "\n\n %s PANEL APPLICATION!\n", isStore ? "STORE" : "LOAD");
-        const bool isGood = isStore ? store() : load();
+        const bool isGood = copyApplication();
         traceFrom(2, "Application %s finished %s!\n", isStore ? "save" : "load", isGood ? "successful" : "with error");
         const char* const failure = isStore ? "Application save failed!" : "Application load failed!";
         report(isStore ? CAppControl::StoreAppliReady : CAppControl::LoadAppliReady, isGood ? "" : failure);
@@ -75,135 +75,103 @@ std::string CAppLoad::unitPath(bool isArchive) const
     return isArchive && isKeptByPanel(job.storageLocation) ? STORE_ARCHIVES + unit : job.storageLocation + '\\' + unit;
 }
 
-static bool isUnit(int number) { return number >= 1 && number <= 999; }
-
 static const CAppSettings* settingsOf(u8 application)
 {
     return CDataBase::GetInstance()->GetEntry({CD_APPLICATION, application});
 }
 
-static bool isRunning(u8 application)
-{
-    const CAppSettings* const settings = settingsOf(application);
-    return settings != nullptr && settings->IsRunning();
-}
+// One of the panel's own files. It goes out as an archive, and comes back as the file that a server has unpacked.
+struct CAppLoad::OwnFile {
+    const char* title;
+    std::string_view archive, unpacked;  // in the unit's directory
+    bool isOptional;                     // an application may have been stored without it
+};
 
-bool CAppLoad::store()
+// All comes before anything of it is taken over: whatever fails, the panel has the parts of one application.
+bool CAppLoad::copyApplication()
 {
-    if (!isRunning(job.application) || !isUnit(job.unit) || !storeArchive("appli_cp_ini", "appli_cp.ini") ||
-        !storeArchive("state_cp_bin", "state_cp.bin"))
+    static constexpr OwnFile SETTINGS{"appli_cp.ini", "appli_cp_ini", "appli_cp.ini", false},
+        STATE{"state_cp.bin", "state_cp_bin", "state\\state_cp.bin", true};
+    if (job.unit < 1 || job.unit > 999)
         return false;
-    return storeFilesOfObjects();
-}
-
-// A file has two attempts, but one when the panel that keeps the application has gone.
-template <class Copy>
-bool CAppLoad::copyFile(const char* title, const std::string& remote, Copy copy)
-{
-    for (int attempts = 2; attempts > 0; --attempts) {
-        reportProgress(title);
-        if (copy() == OK)
-            return true;
-        traceFrom(1, "\ttftpCopy of file loc$'%s%s' -> rem$'%s' failed!\n", OWN_FILES, title, remote.c_str());
-        if (attempts > 1 && hasKeeperGone(job.storageLocation, dotted(job.server).c_str()))
-            break;
-    }
-    return false;
-}
-
-bool CAppLoad::storeArchive(std::string_view type, const char* title)
-{
-    const std::string path = unitPath(true);
-    return copyFile(title, path, [&] { return saveArchive(type, path, dotted(job.server).c_str()); });
-}
-
-// All comes before anything of it is taken over: whatever fails, the panel has the parts of one application. It may have
-// been stored without the panel's state, and without files of objects.
-bool CAppLoad::load()
-{
-    if (!isUnit(job.unit))
-        return false;
-    std::vector<Fetched> all;
-    bool isGood = asserted(isRunning(job.application), "FALSE") && fetch("", "appli_cp.ini", all);
-    if (!isGood && hasKeeperGone(job.storageLocation, dotted(job.server).c_str()))
+    const CAppSettings* const settings = settingsOf(job.application);
+    const bool isRunning = settings != nullptr && settings->IsRunning();
+    asserted(isRunning || isStoring(), "FALSE");
+    std::vector<Fetched> fetched;
+    bool isGood = isRunning && copyFile(SETTINGS, fetched);
+    if (!isGood && (isStoring() || isKeeperGone()))
         return false;  // the panel's keys wait for the end
-    isGood &= fetch("state\\", "state_cp.bin", all);
-    isGood = isGood && fetchFilesOfObjects(all);
-    for (Fetched& one : all) {
+    isGood = copyFile(STATE, fetched) && isGood && copyFilesOfObjects(fetched);
+    for (auto& [file, object] : fetched) {
         if (!isGood)
-            io::ioctl(one.file, FIODISCARD);
-        const bool isClosed = one.file.close() == OK;
-        if (isGood && isClosed && one.object != nullptr)
-            one.object->ApplicationFilesLoaded();
-        isGood = isGood && (isClosed || one.object != nullptr);
+            io::ioctl(file, FIODISCARD);
+        const bool isTakenOver = file.close() == OK && isGood;
+        if (object == nullptr)
+            isGood = isTakenOver;
+        else if (isTakenOver)
+            object->ApplicationFilesLoaded();
     }
     return isGood;
 }
 
-// Into the object of the same name.
-bool CAppLoad::fetch(const std::string& directory, const char* title, std::vector<Fetched>& all)
+bool CAppLoad::isKeeperGone() const { return hasKeeperGone(job.storageLocation, dotted(job.server).c_str()); }
+
+// A load writes into the object of the same name. There are two attempts, but one when the panel that keeps the
+// application has gone.
+bool CAppLoad::copyFile(const OwnFile& own, std::vector<Fetched>& fetched)
 {
-    const std::string remote = unitPath(false) + directory + title, local = OWN_FILES + std::string(title);
-    const std::string server = dotted(job.server);
-    io::Descriptor file(io::open(local.c_str(), O_WRONLY));
-    if (file < 0) {
+    const std::string server = dotted(job.server), local = OWN_FILES + std::string(own.title);
+    const std::string remote = isStoring() ? unitPath(true) : unitPath(false).append(own.unpacked);
+    io::Descriptor file(isStoring() ? ERROR : io::open(local.c_str(), O_WRONLY));
+    if (!isStoring() && file < 0) {
         SYSTEM_ERROR("open file failed!");
         CErrorBox::GetInstance()->WriteToLogFile("\tlocFileName = '%s'\n", local.c_str());
         return false;
     }
-    const auto get = [&] {
-        traceFrom(2, "\n\n\tRemote IP  :'%s'\n\tlocal file :'%s'\n\tremote file:'%s'\n", server.c_str(), local.c_str(),
-                  remote.c_str());
-        return appTFTPCopy(server.c_str(), remote.c_str(), "get", file, 0, 0);
+    const auto copy = [&] {
+        reportProgress(own.title);
+        if (!isStoring())
+            traceFrom(2, "\n\n\tRemote IP  :'%s'\n\tlocal file :'%s'\n\tremote file:'%s'\n", server.c_str(),
+                      local.c_str(), remote.c_str());
+        const int result = isStoring() ? saveArchive(own.archive, remote, server.c_str())
+                                       : appTFTPCopy(server.c_str(), remote.c_str(), "get", file, 0, 0);
+        if (result != OK)
+            traceFrom(1, "\ttftpCopy of file loc$'%s' -> rem$'%s' failed!\n", local.c_str(), remote.c_str());
+        return result == OK;
     };
-    const bool hasCome = copyFile(title, remote, get);
-    if (hasCome)
-        all.push_back({std::move(file)});
+    const bool isCopied = copy() || (!isKeeperGone() && copy());
+    if (isStoring())
+        return isCopied;
+    if (isCopied)
+        fetched.push_back({std::move(file)});
     else
         io::ioctl(file, FIODISCARD);
-    return hasCome || !directory.empty();
+    return isCopied || own.isOptional;
 }
 
-template <class Copy>
-bool CAppLoad::copyFilesOfObjects(Copy copy)
+// An application may have been stored without them. A panel that keeps it tells when it has none: when it says anything
+// else its stick has gone. Once the panel itself has gone, nobody asks for the rest.
+bool CAppLoad::copyFilesOfObjects(std::vector<Fetched>& fetched)
 {
     const std::string server = dotted(job.server), path = unitPath(true);
+    const auto copy = isStoring() ? &CVideoObject::SaveApplicationFiles : &CVideoObject::LoadApplicationFiles;
     traceFrom(2, "tftpCopy of video object files to '%s' !\n", path.c_str());
-    bool isGood = true;
+    bool isGood = true, areOptional = !isStoring();
     CDataBase::GetInstance()->forEach<CVideoObject>([&](CVideoObject& object) {
         const auto title = object.GetApplicationFilesTitle(job.application);
-        if (title.empty() || (!isGood && hasKeeperGone(job.storageLocation, server.c_str())))
+        if (title.empty() || (!isGood && isKeeperGone()))
             return;
         reportProgress(title);
-        if (copy(object, server.c_str(), path.c_str()))
-            return;
-        isGood = false;
-        traceFrom(1, "tftpCopy for video object '%s' failed!\n", object.GetName());
+        const int result = (object.*copy)(job.application, server.c_str(), path.c_str());
+        if (result < 0) {
+            isGood = false;
+            areOptional &= errno == ENOENT || !isKeptByPanel(path);
+            traceFrom(1, "tftpCopy for video object '%s' failed!\n", object.GetName());
+        } else if (!isStoring()) {
+            fetched.push_back({io::Descriptor(result), &object});
+        }
     });
-    return isGood;
-}
-
-bool CAppLoad::storeFilesOfObjects()
-{
-    return copyFilesOfObjects([&](CVideoObject& object, const char* server, const char* path) {
-        return object.SaveApplicationFiles(job.application, server, path) == OK;
-    });
-}
-
-// A panel that keeps the application tells when it has none of them. When it says anything else its stick has gone.
-bool CAppLoad::fetchFilesOfObjects(std::vector<Fetched>& all)
-{
-    bool isThere = true;
-    const bool haveAllCome = copyFilesOfObjects([&](CVideoObject& object, const char* server, const char* path) {
-        io::Descriptor file(object.LoadApplicationFiles(job.application, server, path));
-        const bool hasCome = file >= 0;
-        isThere &= hasCome || errno == ENOENT || !isKeptByPanel(path);
-        if (hasCome)
-            all.push_back({std::move(file), &object});
-        return hasCome;
-    });
-    // Once the keeper has gone, nobody asks for the rest.
-    return isThere && (haveAllCome || !hasKeeperGone(job.storageLocation, dotted(job.server).c_str()));
+    return isGood || (areOptional && !isKeeperGone());
 }
 
 // --- reports -----------------------------------------------------------------------------------------------------
@@ -211,7 +179,7 @@ bool CAppLoad::fetchFilesOfObjects(std::vector<Fetched>& all)
 void CAppLoad::reportProgress(std::string_view title)
 {
     const Stored<u16> counter = progress++;
-    report(job.mode == TAppLoad::STORE ? CAppControl::StoreAppliInProc : CAppControl::LoadAppliInProc, title,
+    report(isStoring() ? CAppControl::StoreAppliInProc : CAppControl::LoadAppliInProc, title,
            {reinterpret_cast<const u8*>(&counter), sizeof counter});
 }
 

@@ -41,20 +41,16 @@ public:
     bool OnShowState() override;
 
 private:
-    bool store();
-    bool load();
-    template <class Copy>
-    bool copyFile(const char* title, const std::string& remote, Copy copy);
-    bool storeArchive(std::string_view type, const char* title);
+    struct OwnFile;
     struct Fetched {
         io::Descriptor file;             // has the contents, and hands them over when it is closed
         CVideoObject* object = nullptr;  // that is told so
     };
-    bool fetch(const std::string& directory, const char* title, std::vector<Fetched>& all);
-    bool fetchFilesOfObjects(std::vector<Fetched>& all);
-    bool storeFilesOfObjects();
-    template <class Copy>
-    bool copyFilesOfObjects(Copy copy);
+    bool copyApplication();
+    bool copyFile(const OwnFile& own, std::vector<Fetched>& fetched);
+    bool copyFilesOfObjects(std::vector<Fetched>& fetched);
+    bool isStoring() const { return job.mode == TAppLoad::STORE; }
+    bool isKeeperGone() const;
     std::string unitPath(bool isArchive) const;
 
     void reportProgress(std::string_view title);

@@ -60,10 +60,7 @@ public:
     // object has what is in it once that is closed, and is told so.
     virtual std::string_view GetApplicationFilesTitle(u8 /*application*/) const { return {}; }
     virtual int SaveApplicationFiles(u8 /*application*/, const char* /*server*/, const char* /*unitPath*/) { return 0; }
-    virtual int LoadApplicationFiles(u8 /*application*/, const char* /*server*/, const char* /*unitPath*/)
-    {
-        return -1;
-    }
+    virtual int LoadApplicationFiles(u8, const char*, const char*) { return -1; }
     virtual void ApplicationFilesLoaded() {}
 
     // An object may have a section of its own in an application's file: these lines describe its application record. A
