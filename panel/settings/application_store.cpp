@@ -234,8 +234,8 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
                          [&](u32 other) { return !copy.ended.contains(other) && isListed(dotted(other), devices); });
     };
     const auto hasEnded = [&] { return !copy.isGood || (copy.hasOwnEnded() && latePanel() == 0); };
-    const auto always = [] { return true; };
-    const bool isLoaded = carryOut(command, CAppControl::LoadAppliReady, always, hasEnded);
+    const bool isLoaded = carryOut(
+        command, CAppControl::LoadAppliReady, [] { return true; }, hasEnded);
     // The panels load after the mainframe. From then on this one runs, whether all have got their parts or not.
     if (std::ranges::any_of(copy.ended, [](u32 device) { return device != CIPAddress::GetInstance()->MyMFAddress(); }))
         running::noteOnly(loaded);
@@ -249,20 +249,6 @@ static std::vector<std::string> devicesOf(const std::string& application)
     std::vector<std::string> names = io::namesIn(application);
     std::erase_if(names, [&](const std::string& name) { return !io::isDirectory(application + '/' + name); });
     return names;
-}
-
-// Has each device brought something, and has each file come that somebody has tried to bring? A panel that tells how it
-// gets on tells its end as well.
-bool CAppArchiveCPStoreSupport::hasAllCome(const std::string& application) const
-{
-    const ApplicationCopy& copy = control().followed();
-    const auto isThere = [](const auto& file) { return file.second; };
-    const auto isEmpty = [&](const std::string& device) { return io::namesIn(application + '/' + device).empty(); };
-    const auto isUnderWay = [&](const TDEVICE_INFO& panel) {
-        return copy.toldAt.contains(panel.ipAddr) && !copy.ended.contains(panel.ipAddr);
-    };
-    return std::ranges::all_of(brought, isThere) && std::ranges::none_of(devicesOf(application), isEmpty) &&
-           std::ranges::none_of(CDeviceTable::GetInstance()->GetDevices(DEV_PANEL), isUnderWay);
 }
 
 // A panel that was still busy with a store that has failed brings only the rest of its part: the first file is missing.
@@ -335,10 +321,21 @@ bool CAppArchiveCPStoreSupport::collectParts(const std::string& name, std::span<
         return copy.hasOwnEnded() && copy.ended.contains(CIPAddress::GetInstance()->MyMFAddress()) &&
                devicesOf(draft).size() <= copy.ended.size();
     };
-    const bool haveCome = carryOut(commands, CAppControl::StoreAppliReady, makesSense, haveAllEnded) &&
-                          (haveAllEnded() || hasAllCome(draft));
+    // Without their reports: each has brought something, each file is there that somebody has tried to bring, and no panel
+    // has told how it gets on and not its end.
+    const auto haveAllCome = [&] {
+        const auto isThere = [](const auto& file) { return file.second; };
+        const auto isEmpty = [&](const std::string& device) { return io::namesIn(draft + '/' + device).empty(); };
+        const auto isUnderWay = [&](const TDEVICE_INFO& other) {
+            return copy.toldAt.contains(other.ipAddr) && !copy.ended.contains(other.ipAddr);
+        };
+        return std::ranges::all_of(brought, isThere) && std::ranges::none_of(devicesOf(draft), isEmpty) &&
+               std::ranges::none_of(CDeviceTable::GetInstance()->GetDevices(DEV_PANEL), isUnderWay);
+    };
+    const bool haveCome =
+        carryOut(commands, CAppControl::StoreAppliReady, makesSense, haveAllEnded) && (haveAllEnded() || haveAllCome());
     SetApplicationDir({});
-    return haveCome;
+    return haveCome && isWhole(draft);
 }
 
 // All that is brought for the application is written into a draft. That gets the application's name when all is there, and
@@ -361,7 +358,7 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const 
         return !isListed(dotted(other), devices) &&
                (isListed(dotted(other), devicesBefore) || control().lacksPart(other));
     });
-    isStored = isStored && keepOtherParts(before.directory, draft) && isWhole(draft);
+    isStored = isStored && keepOtherParts(before.directory, draft);
     if (isStored) {
         const running::Application stored{path, running::applicationAt(draft).number};
         running::note(stored);
@@ -461,8 +458,7 @@ template <u8 kw>
 static int command(const char* text)
 {
     const ModelLock model;
-    CCommandSender sender;
-    sender.Send(TO_SELF, AC_SET_ABSOLUTE, STORE, kw, std::string_view(text));
+    CCommandSender().Send(TO_SELF, AC_SET_ABSOLUTE, STORE, kw, std::string_view(text));
     return OK;
 }
 SHELL_COMMAND_AS("cpStoreBase", &command<CAppArchiveCPStoreSupport::SetApplicationBase>);

@@ -51,7 +51,6 @@ private:
     void deleteApplication(const std::string& name);
     template <class Condition>
     bool carryOut(std::span<const u8> commands, u8 endKw, const MakesSense& makesSense, Condition hasEnded);
-    bool hasAllCome(const std::string& application) const;
     void leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application);
     std::string pathOf(const std::string& name) const { return base + '/' + name; }
 
