@@ -27,7 +27,7 @@ constexpr TCmdDestObj STORE = CAppArchiveCPStoreSupport::ADDRESS, CONTROL = CApp
 
 constexpr Parm name{MOT_APPSET, CAppSettings::ApplicationName};
 constexpr Parm report(CAppControl::Kw kw) { return {MOT_MFENV, kw, CONTROL.co}; }
-constexpr Parm done(Store::Kw kw) { return {.type = MOT_CPENV, .kw = kw, .co = STORE.co, .cd = STORE.cd}; }
+constexpr Parm renaming{.type = MOT_CPENV, .kw = Store::RenameApplication, .co = STORE.co, .cd = STORE.cd};
 
 void send(Store::Kw kw, std::string_view text, std::string_view more = {})
 {
@@ -40,6 +40,8 @@ void send(Store::Kw kw, std::string_view text, std::string_view more = {})
 
 // --- what is on the stick ---
 
+// A line of the table is a place in this list, which is sorted anew whenever one comes or gets another name. So the selected
+// one is known by its name.
 std::vector<std::string> applications;
 std::string selected;
 bool isBusy = false;  // with storing, loading or deleting one
@@ -48,67 +50,47 @@ std::string first() { return applications.empty() ? "" : applications.front(); }
 void list()
 {
     const Store* const store = CDataBase::GetInstance()->GetEntry(STORE);
-    applications = store ? store->storedApplications() : std::vector<std::string>();
+    applications = store->storedApplications();
     if (selected.empty())
         selected = first();
 }
-// Empty while the selected one isn't there.
-std::string selectedName() { return std::ranges::count(applications, selected) > 0 ? selected : ""; }
 void useStick()
 {
     send(Store::SetApplicationBase, FOLDER);
     list();
-    if (selectedName().empty())  // it is another stick
+    if (std::ranges::count(applications, selected) == 0)  // it is another stick
         selected = first();
 }
 
-// Each name has a line for good: the list is sorted anew whenever one comes or gets another name.
-std::vector<std::string> named;
-int lineOf(const std::string& application)
-{
-    const auto found = std::ranges::find(named, application);
-    const auto line = static_cast<int>(found - named.begin());
-    if (found == named.end())
-        named.push_back(application);
-    return line;
-}
-
-std::vector<Line> linesNow()
-{
-    std::vector<Line> lines;
-    for (const std::string& application : applications)
-        lines.push_back({.value = lineOf(application)});
-    return lines;
-}
+constexpr Lines lines{
+    .count = [] { return static_cast<int>(applications.size()); },
+    .at = [](int row) { return Line{.value = row}; },
+};
 constexpr Behaviour selects{
-    .show = [](Look& table, const Control&) { table.value = selectedName().empty() ? NO_LINE : lineOf(selected); },
-    .choose = [](const Control&, int line) { selected = named[static_cast<std::size_t>(line)]; },
+    .show =
+        [](Look& table, const Control&) {
+            const auto found = std::ranges::find(applications, selected);
+            table.value = found != applications.end() ? static_cast<int>(found - applications.begin()) : NO_LINE;
+        },
+    .choose = [](const Control&, int row) { selected = applications[static_cast<std::size_t>(row)]; },
 };
+constexpr Behaviour names{.show = [](Look& cell, const Control& control) {
+    cell.text = fromUtf8(applications[static_cast<std::size_t>(control.line)]);
+}};
 
-constexpr Behaviour names{
-    .show = [](Look& cell,
-               const Control& control) { cell.text = fromUtf8(named[static_cast<std::size_t>(control.line)]); },
-};
-
-void ifPlugged(Look& button, const Control&) { button.disabled = isBusy || !stick::isPlugged(); }
-void ifSelected(Look& button, const Control& control)
-{
-    ifPlugged(button, control);
-    button.disabled |= selectedName().empty();
-}
+void ifPlugged(Look& button, const Control&) { button.disabled |= isBusy || !stick::isPlugged(); }
 
 // --- how it goes on: nine lines with the newest reports, the last one at the bottom ---
 
-CAppControl* reports()
+CAppControl& reports()
 {
     CAppControl* const control = CDataBase::GetInstance()->GetEntry(CONTROL);
-    return control;
+    return *control;
 }
 void clearReports()
 {
     const ModelLock lock;
-    if (CAppControl* const control = reports())
-        control->ClearAppLoadMessages();
+    reports().ClearAppLoadMessages();
 }
 
 template <int above>  // the last line
@@ -116,27 +98,26 @@ constexpr Behaviour progress{.show = [](Look& line, const Control&) {
     constexpr int LINES = 9;
     constexpr std::size_t LONGEST = 25;
     const ModelLock lock;
-    if (const CAppControl* const control = reports())
-        line.text = control->GetAppLoadMessage(above + std::min(control->GetAppLoadMessageCount() - LINES, 0))
-                        .substr(0, LONGEST);
+    const int emptyLines = std::max(LINES - reports().GetAppLoadMessageCount(), 0);
+    line.text = reports().GetAppLoadMessage(above - emptyLines).substr(0, LONGEST);
 }};
 
-void follow()
+bool isUnderWay()
 {
     const ModelLock lock;
-    const CAppControl* const control = reports();
-    isBusy = control && !control->HasEnded();
+    return !reports().HasEnded();
 }
-void end()
+void follow()
 {
-    follow();
-    list();
+    isBusy = isUnderWay();
+    if (!isBusy)
+        list();
 }
 // The page goes while the panel attaches anew, as another panel's load makes it do, and misses what is told meanwhile.
 void catchUp()
 {
     if (isBusy)
-        end();
+        follow();
 }
 
 // --- save ---
@@ -194,10 +175,10 @@ constexpr Behaviour savesAs{
 // --- use what is there ---
 
 constexpr Behaviour loads{
-    .show = ifSelected,
+    .show = ifPlugged,
     .press =
         [](const Control&) {
-            const std::string chosen = selectedName();
+            const std::string chosen = selected;
             if (!confirm("Do you really want to load this Application?"))
                 return;
             clearReports();
@@ -206,10 +187,10 @@ constexpr Behaviour loads{
 };
 
 constexpr Behaviour deletes{
-    .show = ifSelected,
+    .show = ifPlugged,
     .press =
         [](const Control&) {
-            const std::string chosen = selectedName();
+            const std::string chosen = selected;
             if (!confirm("Do you really want to delete this Application?"))
                 return;
             send(Store::DeleteApplication, chosen);
@@ -218,10 +199,10 @@ constexpr Behaviour deletes{
 };
 
 constexpr Behaviour renames{
-    .show = ifSelected,
+    .show = ifPlugged,
     .press =
         [](const Control&) {
-            const std::string renamed = selectedName();
+            const std::string renamed = selected;
             askName("Enter new application name", fromUtf8(renamed), [=](const std::string& newName) {
                 send(Store::RenameApplication, renamed, newName);
                 if (std::ranges::count(applications, newName) == 0)  // else that is another one, and keeps its name
@@ -231,8 +212,8 @@ constexpr Behaviour renames{
 };
 
 constexpr Behaviour editsDevices{
-    .show = ifSelected,
-    .press = [](const Control&) { editDeviceAddresses(std::string(FOLDER) + '/' + selectedName() + "/devices.ini"); },
+    .show = ifPlugged,
+    .press = [](const Control&) { editDeviceAddresses(std::string(FOLDER) + '/' + selected + "/devices.ini"); },
 };
 
 }  // namespace
@@ -246,14 +227,13 @@ const Page CYMenuConfigAppCtrl{
     .asks = catchUp,
     .opened = [] { isBusy = false; selected.clear(); useStick(); },
     .receive = {
-        {report(CAppControl::LoadAppliReady), end},
-        {report(CAppControl::DeleteAppliReady), end},
-        {report(CAppControl::StoreAppliReady), end},
+        {report(CAppControl::LoadAppliReady), follow},
+        {report(CAppControl::DeleteAppliReady), follow},
+        {report(CAppControl::StoreAppliReady), follow},
         {report(CAppControl::LoadAppliInProc), follow},
         {report(CAppControl::DeleteAppliInProc), follow},
         {report(CAppControl::StoreAppliInProc), follow},
-        {done(Store::DeleteApplication), list},
-        {done(Store::RenameApplication), list},
+        {renaming, list},
     },
     .controls = {
         {frame({10, 42, 210, 130}, "Current Application"), {
@@ -263,11 +243,11 @@ const Page CYMenuConfigAppCtrl{
             event({110, 30}, "Save\nAs", {}).as(savesAs),
         }},
         {frame({230, 42, 400, 355}, "Available Applications"), {
-            {table({10, 5, 380, 240}, listed<linesNow>).as(selects), {label({0, 0, 305}, "").as(names)}},
-            event({8, 255}, "Load", {}).as(loads),
-            event({106, 255}, "Rename", {}).as(renames),
-            event({204, 255}, "Delete", {}).as(deletes),
-            event({302, 255}, "Edit\nDevices", {}).as(editsDevices),
+            {table({10, 5, 380, 240}, lines).as(selects), {label({0, 0, 305}, "").as(names)}},
+            event({8, 255}, "Load", {}).ofLine().as(loads),
+            event({106, 255}, "Rename", {}).ofLine().as(renames),
+            event({204, 255}, "Delete", {}).ofLine().as(deletes),
+            event({302, 255}, "Edit\nDevices", {}).ofLine().as(editsDevices),
         }},
         {frame({10, 182, 210, 215}, "Status"), {
             label({10, 5, 190}, "").left().as(progress<8>),
