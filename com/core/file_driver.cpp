@@ -6,12 +6,6 @@
 
 int CFileDriver::Read(char* block, int room)
 {
-    if (position == contents.size()) {
-        contents.clear();
-        position = 0;
-        if (!makeMore())
-            return 0;
-    }
     const auto count = contents.copy(block, static_cast<std::size_t>(std::max(room, 0)), position);
     position += count;
     return static_cast<int>(count);

@@ -22,8 +22,6 @@ public:
     virtual int Take(int objects) = 0;  // that the header announced
 
 protected:
-    virtual bool makeMore() { return false; }  // of a long file, when all that was made has been read
-
     std::span<u8> bytes() { return {reinterpret_cast<u8*>(contents.data()), contents.size()}; }
     void add(std::span<const u8> more) { contents.append(reinterpret_cast<const char*>(more.data()), more.size()); }
 

@@ -1,5 +1,6 @@
 #include "com/files/application_archives.h"
 
+#include "com/core/lines.h"
 #include "com/core/tasks.h"
 #include "com/files/archive.h"
 #include "com/files/object_file.h"
@@ -14,7 +15,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <deque>
-#include <optional>
 
 // clang-format off
 static constexpr ApplicationFileType TYPES[] = {
@@ -42,7 +42,6 @@ constinit const std::span<const ApplicationFileType> applicationFileTypes = TYPE
 
 static std::string savedDirectory;
 void SetApplicationDir(std::string directory) { savedDirectory = std::move(directory); }
-const std::string& GetApplicationDir() { return savedDirectory; }
 
 // --- the files ---------------------------------------------------------------------------------------------------
 
@@ -61,7 +60,9 @@ std::string directoryToRead(std::string_view unit)
 
 class CArchiveFileDriver : public CFileDriver {
 public:
-    CArchiveFileDriver(const ApplicationFileType& newType, bool newIsInStore) : type(newType), isInStore(newIsInStore)
+    explicit CArchiveFileDriver(const ObjectFile& file)
+        : type(*std::ranges::find(TYPES, file.type, &ApplicationFileType::name)),
+          isInStore(file.path.starts_with(STORE_ARCHIVES))
     {
     }
 
@@ -69,30 +70,29 @@ public:
     // list of devices.
     int Open(int mode, const char* name) override
     {
-        const bool isRead = mode == O_RDONLY, isOnDisk = isInStore || type.onlyFile.empty();  // and not an object
+        const bool isRead = mode == O_RDONLY, isObject = !isInStore && !type.onlyFile.empty();
         directory = isInStore ? directoryInStore(isRead, *name != 0 ? name + 1 : name) : type.ownDirectory;
-        if (directory.empty() || (isOnDisk && io::mkdir(directory.c_str()) != OK))
+        if (directory.empty() || (!isObject && io::mkdir(directory.c_str()) != OK))
             return ERROR;
         if (isRead)
-            packer.emplace(directory, type.onlyFile);
+            contents = packArchive(directory, type.onlyFile);
         // Without its only file the archive would be stored as a good one, with nothing in it.
-        return !isRead || isOnDisk || makeMore() ? OK : ERROR;
+        return isRead && isObject && contents.empty() ? ERROR : OK;
     }
     bool OpenFailedIsOk() const override { return isUsual; }
     int Take(int) override
     {
-        const bool isWhole = !isInStore && type.onlyFile.empty();  // macros: those of the application, and no others
-        return unpackArchive(bytes(), directory, isWhole ? io::Others::go : io::Others::stay) ? OK : ERROR;
+        // A directory has the macros of the application then, and no others.
+        const auto others = type.onlyFile.empty() ? io::Others::go : io::Others::stay;
+        return unpackArchive(bytes(), directory, others) ? OK : ERROR;
     }
 
 private:
-    bool makeMore() override { return packer->next(contents); }
-
     // Empty when nothing may be written any more, or when the application was stored without it: a mainframe gets an empty
     // archive then.
     std::string directoryInStore(bool isRead, const std::string& unit)
     {
-        const std::string application = isRead ? directoryToRead(unit) : GetApplicationDir();
+        const std::string application = isRead ? directoryToRead(unit) : savedDirectory;
         const std::string part = application + '/' + unit, place = part + '/' + std::string(type.directory);
         isUsual = !isRead && application.empty();
         if (isUsual || !io::nameOk(unit) || !io::isDirectory(part))
@@ -105,24 +105,48 @@ private:
     const bool isInStore;
     bool isUsual = false;  // that it can't be opened
     std::string directory;
-    std::optional<ArchivePacker> packer;
 };
 
-std::unique_ptr<CFileDriver> serve(const ObjectFile& file)
-{
-    const auto type = std::ranges::find(TYPES, file.type, &ApplicationFileType::name);
-    const bool isInStore = file.path.starts_with(STORE_ARCHIVES);
-    if (type == std::end(TYPES) || (!isInStore && type->ownDirectory.empty()))
-        return nullptr;
-    return std::make_unique<CArchiveFileDriver>(*type, isInStore);
-}
-
-const auto served = [] {
+const auto servedArchives = [] {
     std::deque<ObjectFileType> all;
     for (const ApplicationFileType& type : TYPES)
-        all.emplace_back(type.name.data(), serve);
+        all.emplace_back(type.name.data(), serveWith<CArchiveFileDriver>);
     return all;
 }();
+
+// "devices.ini" lists the mainframes and panels of an application. Each of them gets a directory, into which its archives
+// are unpacked.
+class CDevicesIniFileDriver : public CFileDriver {
+public:
+    explicit CDevicesIniFileDriver(const ObjectFile&) : directory(savedDirectory) {}
+
+    int Open(int mode, const char*) override { return mode == O_WRONLY && !directory.empty() ? OK : ERROR; }
+    bool OpenFailedIsOk() const override { return directory.empty(); }
+    int Take(int) override
+    {
+        if (io::writeWhole((directory + "/devices.ini").c_str(), contents) != OK)
+            return ERROR;
+        int result = OK;
+        for (std::string_view left = contents; !left.empty();) {
+            const std::string line(takeLine(left));
+            unsigned number = 0;
+            char name[2];
+            const bool isMainframe = std::sscanf(line.c_str(), "MF%u = %1s", &number, name) == 2;
+            if (!isMainframe && std::sscanf(line.c_str(), "CP%u = %1s", &number, name) != 2)
+                continue;
+            const std::string path = directory + (isMainframe ? "/mf" : "/cp") + std::to_string(number);
+            if (io::mkdir(path.c_str()) == OK)
+                continue;
+            io::printf("CDevicesIniFileDriver::CreateDirectories: creating %s failed!\n", path.c_str());
+            result = ERROR;
+        }
+        return result;
+    }
+
+private:
+    const std::string directory;
+};
+const ObjectFileType servedList("devices.ini", serveWith<CDevicesIniFileDriver>);
 
 }  // namespace
 

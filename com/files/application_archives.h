@@ -21,7 +21,6 @@ inline constexpr char OWN_ARCHIVES[] = "/appfiles/", STORE_ARCHIVES[] = "/cpStor
 // Where the parts of an application go that this panel saves: what others write to "/cpStore/", and the list of its
 // devices. Empty when none is saved: who still stores his part of another one must not write into what is there.
 void SetApplicationDir(std::string directory);
-const std::string& GetApplicationDir();
 
 // Does the path lead to an application that a panel keeps? Otherwise the server may be one that the panels don't know.
 bool isKeptByPanel(std::string_view path);

@@ -25,25 +25,18 @@ SHELL_VARIABLE(nFileArchiveDebug);
 }
 static const char* outcome(bool isGood) { return isGood ? "OK" : "failed"; }
 
-ArchivePacker::ArchivePacker(std::string newDirectory, std::string_view onlyFile)
-    : directory(std::move(newDirectory)), isAlone(!onlyFile.empty())
+std::string packArchive(const std::string& directory, std::string_view onlyFile)
 {
-    if (isAlone) {
-        files.emplace_back(onlyFile);
-        return;
+    const bool isAlone = !onlyFile.empty();
+    std::vector<std::string> names{std::string(onlyFile)};
+    if (!isAlone) {
+        trace("Dir: open Directory %s for serializing %s\n", directory.c_str(), outcome(io::isDirectory(directory)));
+        names = io::namesIn(directory);
+        std::erase(names, "contents.cnt");
     }
-    trace("Dir: open Directory %s for serializing %s\n", directory.c_str(), outcome(io::isDirectory(directory)));
-    files = io::namesIn(directory);
-    std::erase(files, "contents.cnt");
-    std::ranges::reverse(files);
-}
-
-// What can't be read is left out: the head must tell the truth.
-bool ArchivePacker::next(std::string& stream)
-{
-    while (!files.empty()) {
-        const std::string name = std::move(files.back()), path = directory + '/' + name;
-        files.pop_back();
+    std::string stream;
+    for (const std::string& name : names) {
+        const std::string path = directory + '/' + name;
         struct stat status {};
         std::string contents;
         if ((!isAlone && (io::stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode))) ||
@@ -58,9 +51,8 @@ bool ArchivePacker::next(std::string& stream)
         stream.append(reinterpret_cast<const char*>(&head), sizeof head);
         stream += contents;
         trace("Archive: serialize %d bytes\n", static_cast<int>(sizeof head) + size);
-        return true;
     }
-    return false;
+    return stream;
 }
 
 // Nothing when the stream ends inside of the file.

@@ -7,7 +7,6 @@
 
 #include <string>
 #include <string_view>
-#include <vector>
 
 struct FileHead {
     u8 name[16];  // up to 15 characters, then zeros
@@ -16,16 +15,8 @@ struct FileHead {
 };
 static_assert(sizeof(FileHead) == 24);
 
-class ArchivePacker {
-public:
-    ArchivePacker(std::string newDirectory, std::string_view onlyFile);
-    bool next(std::string& stream);  // appends a whole file. False: there is none left
-
-private:
-    std::string directory;
-    bool isAlone;
-    std::vector<std::string> files;  // the next one is the last
-};
+// Of all files in the directory, or of one that may be an object. What can't be read is left out.
+std::string packArchive(const std::string& directory, std::string_view onlyFile = {});
 
 // The files replace those of their names as a set. False: one has no proper name, the stream ends inside of one, or
 // there is no room for them. They replace all other files as well where an archive stands for the whole directory, and

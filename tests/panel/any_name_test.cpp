@@ -26,9 +26,7 @@ struct Named {
 // An application brings all files of a directory, and no others stay.
 void goWithAnApplication(const char* directory)
 {
-    std::string archive;
-    for (ArchivePacker packer(directory, ""); packer.next(archive);) {
-    }
+    std::string archive = packArchive(directory);
     EXPECT_TRUE(
         unpackArchive({reinterpret_cast<const u8*>(archive.data()), archive.size()}, directory, io::Others::go));
 }

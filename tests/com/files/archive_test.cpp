@@ -13,14 +13,6 @@ namespace {
 
 class ArchiveTest : public BoardTest {
 protected:
-    static std::string pack(const std::string& directory)
-    {
-        ArchivePacker files(directory, "");
-        std::string stream;
-        while (files.next(stream)) {
-        }
-        return stream;
-    }
     static bool unpack(std::string_view stream)
     {
         io::mkdir("/flash/to");
@@ -45,9 +37,9 @@ TEST_F(ArchiveTest, BringsWholeFilesOnly)
         io::writeWhole("/flash/from/a.sat", "one");
         io::writeWhole("/flash/from/b.sat", "");
         io::writeWhole("/flash/from/c.sat", std::string(3000, 'c'));
-        const std::string stream = pack("/flash/from");
+        const std::string stream = packArchive("/flash/from");
         EXPECT_EQ(stream.size(), 3 * sizeof(FileHead) + 3 + 3000);
-        EXPECT_EQ(pack("/flash/missing"), "");
+        EXPECT_EQ(packArchive("/flash/missing"), "");
 
         constexpr std::size_t ENDS[] = {0, 24 + 3, 2 * 24 + 3, 3 * 24 + 3 + 3000};
         for (const std::size_t length : {0, 1, 23, 24, 26, 27, 28, 50, 51, 52, 74, 75, 76, 1000, 3074, 3075}) {
@@ -60,7 +52,7 @@ TEST_F(ArchiveTest, BringsWholeFilesOnly)
             EXPECT_EQ(contents("/flash/to/c.sat"), length >= ENDS[3] ? std::string(3000, 'c') : "old");
         }
         EXPECT_TRUE(unpack(stream));
-        EXPECT_TRUE(pack("/flash/to") == stream) << "but for the times";
+        EXPECT_TRUE(packArchive("/flash/to") == stream) << "but for the times";
     });
 }
 
