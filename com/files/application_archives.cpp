@@ -82,9 +82,8 @@ public:
     bool OpenFailedIsOk() const override { return isUsual; }
     int Take(int) override
     {
-        // A directory has the macros of the application then, and no others.
-        const auto others = type.onlyFile.empty() ? io::Others::go : io::Others::stay;
-        return unpackArchive(bytes(), directory, others) ? OK : ERROR;
+        const bool isWhole = !isInStore && type.onlyFile.empty();  // macros: those of the application, and no others
+        return unpackArchive(bytes(), directory, isWhole ? io::Others::go : io::Others::stay) ? OK : ERROR;
     }
 
 private:

@@ -40,8 +40,6 @@ void send(Store::Kw kw, std::string_view text, std::string_view more = {})
 
 // --- what is on the stick ---
 
-// A line of the table is a place in this list, which is sorted anew whenever one comes or gets another name. So the selected
-// one is known by its name.
 std::vector<std::string> applications;
 std::string selected;
 bool isBusy = false;  // with storing, loading or deleting one
@@ -62,21 +60,35 @@ void useStick()
         selected = first();
 }
 
-constexpr Lines lines{
-    .count = [] { return static_cast<int>(applications.size()); },
-    .at = [](int row) { return Line{.value = row}; },
-};
+// Each name has a line for good: the list is sorted anew whenever one comes or gets another name.
+std::vector<std::string> named;
+int lineOf(const std::string& application)
+{
+    const auto found = std::ranges::find(named, application);
+    const auto line = static_cast<int>(found - named.begin());
+    if (found == named.end())
+        named.push_back(application);
+    return line;
+}
+
+std::vector<Line> linesNow()
+{
+    std::vector<Line> lines;
+    for (const std::string& application : applications)
+        lines.push_back({.value = lineOf(application)});
+    return lines;
+}
 constexpr Behaviour selects{
     .show =
         [](Look& table, const Control&) {
-            const auto found = std::ranges::find(applications, selected);
-            table.value = found != applications.end() ? static_cast<int>(found - applications.begin()) : NO_LINE;
+            table.value = std::ranges::count(applications, selected) > 0 ? lineOf(selected) : NO_LINE;
         },
-    .choose = [](const Control&, int row) { selected = applications[static_cast<std::size_t>(row)]; },
+    .choose = [](const Control&, int line) { selected = named[static_cast<std::size_t>(line)]; },
 };
-constexpr Behaviour names{.show = [](Look& cell, const Control& control) {
-    cell.text = fromUtf8(applications[static_cast<std::size_t>(control.line)]);
-}};
+constexpr Behaviour names{
+    .show = [](Look& cell,
+               const Control& control) { cell.text = fromUtf8(named[static_cast<std::size_t>(control.line)]); },
+};
 
 void ifPlugged(Look& button, const Control&) { button.disabled |= isBusy || !stick::isPlugged(); }
 
@@ -243,7 +255,7 @@ const Page CYMenuConfigAppCtrl{
             event({110, 30}, "Save\nAs", {}).as(savesAs),
         }},
         {frame({230, 42, 400, 355}, "Available Applications"), {
-            {table({10, 5, 380, 240}, lines).as(selects), {label({0, 0, 305}, "").as(names)}},
+            {table({10, 5, 380, 240}, listed<linesNow>).as(selects), {label({0, 0, 305}, "").as(names)}},
             event({8, 255}, "Load", {}).ofLine().as(loads),
             event({106, 255}, "Rename", {}).ofLine().as(renames),
             event({204, 255}, "Delete", {}).ofLine().as(deletes),
