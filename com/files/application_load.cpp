@@ -28,21 +28,22 @@ CAppLoad::CAppLoad() : CMessageTarget(noKeywords) {}
 bool CAppLoad::Request(const TAppLoad& newJob)
 {
     constexpr std::size_t LONGEST_NAME = 31, LONGEST_LOCATION = 79;
-    if (isActive)
+    if (AppLoadActive())
         return false;
     if (newJob.name.size() > LONGEST_NAME || newJob.storageLocation.size() > LONGEST_LOCATION) {
         SYSTEM_ERROR("storage location name to long");
         return false;
     }
     job = newJob;
-    isTaken = true;
+    state = DUE;
     return job.mode == TAppLoad::LOAD || StartLoading();
 }
 
 bool CAppLoad::StartLoading()
 {
-    if (std::exchange(isActive, true))
+    if (state != DUE)
         return false;
+    state = ACTIVE;
     semGive(semBSignalAppLoad);
     return true;
 }
@@ -60,7 +61,7 @@ void CAppLoad::LoaderTask()
         const char* const failure = isStore ? "Application save failed!" : "Application load failed!";
         report(isStore ? CAppControl::StoreAppliReady : CAppControl::LoadAppliReady, isGood ? "" : failure);
         loads += !isStore;
-        isActive = isTaken = false;
+        state = IDLE;
         semGive(semMAppModify);
         const ModelLock model;
         CSystem::GetInstance()->beginWaitingCopies();
@@ -212,6 +213,6 @@ bool CAppLoad::OnShowState()
                job.server, job.report, job.application, static_cast<const void*>(settingsOf(job.application)));
     io::printf("MODE            = 0x%02x (0=load; 1=store)\n"
                "LOAD_MODE       = 0x00 (1=load new; 2 = ~immediate; 3 = break)\n\nSTATUS          =  %s\n%s\n",
-               job.mode, isActive ? "ACTIVE" : "INACTIVE", RULE);
+               job.mode, AppLoadActive() ? "ACTIVE" : "INACTIVE", RULE);
     return true;
 }

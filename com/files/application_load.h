@@ -17,7 +17,8 @@ struct TAppLoad {
     std::string storageLocation;  // up to 79: a directory of the server, or one of the panel itself
     u32 server = 0, report = 0;   // in network order; without a report address nothing is reported
     u8 application = 0;
-    int unit = 0;  // of the panel in the application, from 1
+    int unit = 0;       // of the panel in the application, from 1
+    u32 mainframe = 0;  // that runs the application
 
     bool operator==(const TAppLoad&) const = default;
 };
@@ -30,10 +31,10 @@ public:
     // Takes a job. A store begins at once, a load when the panel attaches to its mainframe again. False: another job is
     // under way, or a text is too long.
     bool Request(const TAppLoad& newJob);
-    bool StartLoading();  // false: it is loading already
-    bool AppLoadActive() const { return isActive; }
-    bool IsLoadDue() const { return isTaken && job.mode == TAppLoad::LOAD; }  // with the next attachment
-    bool HasToDo(const TAppLoad& wanted) const { return isTaken && job == wanted; }
+    bool StartLoading();  // false: no load is due
+    bool AppLoadActive() const { return state == ACTIVE; }
+    bool IsLoadDue() const { return state == DUE; }  // with the next attachment
+    bool HasToDo(const TAppLoad& wanted) const { return state != IDLE && job == wanted; }
     int LoadCount() const { return loads; }  // since the panel's start
     void LoaderTask();                       // never ends
 
@@ -57,8 +58,7 @@ private:
     void report(u8 kw, std::string_view text, std::span<const u8> counter = {});
 
     TAppLoad job;
-    bool isTaken = false;   // and not done yet
-    bool isActive = false;  // it is being done
+    enum { IDLE, DUE, ACTIVE } state = IDLE;  // of the job
     u16 progress = 0;
     int loads = 0;
 };

@@ -97,8 +97,7 @@ bool CInitPhase::attach()
     enter(NO_CONNECTION);
     if (!connect() || !loadFiles())
         return false;
-    if (loadsApplication)
-        loadApplication();
+    loadApplication();
     enter(FINISH);
     return true;
 }
@@ -153,15 +152,14 @@ bool CInitPhase::loadFiles()
     return areFilesLoaded && !isRestarting;
 }
 
+// Only when one is due: the panel attaches anew for it.
 void CInitPhase::loadApplication()
 {
     CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(CAppLoad::ADDRESS);
-    loadsApplication = false;
-    enter(LOAD_SERVER_FILES);
-    if (!loader->StartLoading()) {
-        SYSTEM_ERROR("application load already running");
+    if (loader == nullptr || !loader->IsLoadDue())
         return;
-    }
+    enter(LOAD_SERVER_FILES);
+    loader->StartLoading();
     enter(WAIT_SERVER_FILES);
     handleMessagesUntil([=] { return !loader->AppLoadActive(); }, WAIT_FOREVER);
 }
@@ -200,13 +198,13 @@ void CInitPhase::loadTask()
 
 // --- requests ----------------------------------------------------------------------------------------------------
 
-void CInitPhase::ConnectMF(u32 mainframe, ELoad load)
+void CInitPhase::ConnectMF(u32 mainframe)
 {
     CIPAddress& addresses = *CIPAddress::GetInstance();
     addresses.SetMyMFAddress(mainframe);
     addresses.WriteNewAddr(CIPAddress::MAINFRAME, mainframe);
     sendConnect();
-    RestartPanelRequest(load);
+    RestartPanelRequest();
 }
 
 static int SConnMF(unsigned char a, unsigned char b, unsigned char c, unsigned char d)
@@ -220,12 +218,11 @@ SHELL_COMMAND(SConnMF);
 SHELL_USAGE(SConnMF, "SConnMF A,B,C,D: the mainframe's address");
 
 // In normal operation the Command task sees the phase after the message in hand, and begins anew.
-void CInitPhase::RestartPanelRequest(ELoad load)
+void CInitPhase::RestartPanelRequest()
 {
     traceFrom(1, "%s\n", "RestartPanelRequest");
     if (operationPhase == OP_INIT)
         isRestarting = true;
-    loadsApplication |= load == LOAD_APPLICATION;
     SetOperationPhase(OP_INIT);
 }
 

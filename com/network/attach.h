@@ -11,8 +11,6 @@
 
 class CInitPhase : public CObject {
 public:
-    enum ELoad : bool { NO_LOAD, LOAD_APPLICATION };
-
     static CInitPhase* CreateInstance();
     static CInitPhase* GetInstance();  // null before CreateInstance
 
@@ -20,8 +18,8 @@ public:
 
     // All that follows under the model mutex.
 
-    void ConnectMF(u32 mainframe, ELoad load = NO_LOAD);  // dials it and remembers it
-    void RestartPanelRequest(ELoad load = NO_LOAD);
+    void ConnectMF(u32 mainframe);  // dials it and remembers it
+    void RestartPanelRequest();
 
     // The mainframe takes the panel and gives it a group for what concerns its panels.
     void ConnectMFAckReceived(u32 sender, u32 panelGroup, u8 application);
@@ -54,7 +52,6 @@ private:
     bool isRunning = false;
     bool isAcknowledged = false;
     bool isRestarting = false;
-    bool loadsApplication = false;
     bool areFilesLoaded = false;
     int loadTaskId = 0;
 };

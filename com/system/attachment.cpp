@@ -136,43 +136,11 @@ void CSystem::switchPeriodicMessages(CVideoObjectMsg& msg, const Keyword&)
         CEventManager::GetInstance()->TriggerEvent(EV_PERIODIC_MESSAGES, msg.data[0]);
 }
 
-// Why the panel doesn't do what it was asked for is told in the trace alone.
-template <class... Values>
-static bool refuse(const CObject& system, const char* format, Values... values)
-{
-    system.traceFrom(1, format, values...);
-    return false;
-}
-
-static constexpr const char* COPY = "StartApplicationLoadOrSave";
-
-static bool isStorable(const CObject& system, const TAppLoad& job, u32 mainframe)
-{
-    const u32 myMainframe = CIPAddress::GetInstance()->MyMFAddress();
-    const u8 myApplication = CDataBase::GetInstance()->GetCurrentAppNo();
-    if (mainframe != myMainframe)
-        return refuse(system, "%s: different storage mainframeIp. (myMf=%08x)\n", COPY, myMainframe);
-    if (job.application != myApplication)
-        return refuse(system, "%s: different storage AppNr. (locAppNr=%i)\n", COPY, myApplication);
-    const bool isComplete = job.server != 0 && job.unit != 0 && !job.storageLocation.empty() && !job.name.empty();
-    if (!isComplete)
-        SYSTEM_ERROR("incomplete storage data!");
-    return isComplete;
-}
-
-static bool isAcceptable(const CObject& system, const TAppLoad& job, u32 mainframe)
-{
-    if (job.mode == TAppLoad::STORE && !isStorable(system, job, mainframe))
-        return false;
-    if (mainframe == 0)
-        SYSTEM_ERROR("New mainframe address == 0!");
-    return mainframe != 0;
-}
+// --- copies of applications --------------------------------------------------------------------------------------
 
 namespace {
 
 struct Copy {
-    u32 mainframe;
     TAppLoad job;
     s64 askedAt;  // tick
 };
@@ -180,13 +148,15 @@ std::vector<Copy> waiting;  // the oldest first
 
 }  // namespace
 
+static constexpr const char* COPY = "StartApplicationLoadOrSave";
+
 void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
 {
     const bool isStore = row.kw == StorePanelApplication;
     Reader data(msg.data);
-    const u32 mainframe = data.take<u32>();
     TAppLoad job;
     job.mode = isStore ? TAppLoad::STORE : TAppLoad::LOAD;
+    job.mainframe = data.take<u32>();
     job.report = data.take<u32>();
     job.server = data.take<u32>();
     job.application = data.take<u8>();
@@ -194,7 +164,7 @@ void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
     job.storageLocation = data.takeText();
     job.name = data.takeText();
     traceFrom(1, "%s\n\tsave = %i\n\tmainfrIp = 0x%08x\n\treportIp = 0x%08x\n\tserverIP = 0x%08x\n", COPY, isStore,
-              mainframe, job.report, job.server);
+              job.mainframe, job.report, job.server);
     traceFrom(1, "\tappNo = %i\n\tunitIndex = %i\n\tstorLoc=%s\n\tappName=%s\n", job.application, job.unit,
               job.storageLocation.c_str(), job.name.c_str());
     const CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(APPLICATION_LOADER);
@@ -206,7 +176,7 @@ void CSystem::copyApplication(CVideoObjectMsg& msg, const Keyword& row)
         traceFrom(1, "operationPhase = %i", operationPhase);
     else if (loader->AppLoadActive())
         traceFrom(1, "loader already active!\n");
-    waiting.push_back({mainframe, job, ticksUp()});
+    waiting.push_back({job, ticksUp()});
     beginWaitingCopies();
 }
 
@@ -218,33 +188,38 @@ void CSystem::beginWaitingCopies()
     constexpr int PATIENCE_SECONDS = 30;
     CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(APPLICATION_LOADER);
     const CAppControl* const control = CDataBase::GetInstance()->GetEntry(CAppControl::ADDRESS);
-    const auto mayBegin = [&](const Copy& next) {
-        const bool isCollecting = control != nullptr && control->isCollecting();
-        return !loader->AppLoadActive() && (next.job.mode == TAppLoad::STORE || !isCollecting);
-    };
-    while (operationPhase == OP_NORMAL && !waiting.empty() && mayBegin(waiting.front())) {
-        const Copy next = waiting.front();
+    const bool isCollecting = control != nullptr && control->isCollecting();
+    while (operationPhase == OP_NORMAL && !waiting.empty() && !loader->AppLoadActive()) {
+        const auto [job, askedAt] = waiting.front();
+        const bool isStore = job.mode == TAppLoad::STORE;
+        if (!isStore && isCollecting)
+            return;
         waiting.erase(waiting.begin());
-        if (ticksSince(next.askedAt) < PATIENCE_SECONDS * sysClkRateGet() &&
-            isAcceptable(*this, next.job, next.mainframe))
-            beginCopy(next.mainframe, next.job);
+        if (ticksSince(askedAt) >= PATIENCE_SECONDS * sysClkRateGet() || !isAcceptable(job))
+            continue;
+        traceFrom(1, "start %s application data\n", isStore ? "store" : "load");
+        if (loader->Request(job) && !isStore) {
+            rememberMainframe(job.mainframe);
+            CInitPhase::GetInstance()->RestartPanelRequest();
+        }
     }
 }
 
-// Stores what the panel adds to the application, or attaches to the mainframe again and loads it.
-void CSystem::beginCopy(u32 mainframe, const TAppLoad& job)
+// That a store is meant for another mainframe or application is told in the trace alone.
+bool CSystem::isAcceptable(const TAppLoad& job) const
 {
-    CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(APPLICATION_LOADER);
-    if (semTake(semMAppModify, NO_WAIT) != OK) {
-        traceFrom(1, "semTake(semMAppModify) failed!\n");
-        return;
-    }
+    const u32 myMainframe = CIPAddress::GetInstance()->MyMFAddress();
+    const u8 myApplication = CDataBase::GetInstance()->GetCurrentAppNo();
     const bool isStore = job.mode == TAppLoad::STORE;
-    traceFrom(1, "start %s application data\n", isStore ? "store" : "load");
-    const bool isTaken = loader->Request(job);
-    semGive(semMAppModify);
-    if (!isTaken || isStore)
-        return;
-    rememberMainframe(mainframe);
-    CInitPhase::GetInstance()->RestartPanelRequest(CInitPhase::LOAD_APPLICATION);
+    if (isStore && job.mainframe != myMainframe)
+        traceFrom(1, "%s: different storage mainframeIp. (myMf=%08x)\n", COPY, myMainframe);
+    else if (isStore && job.application != myApplication)
+        traceFrom(1, "%s: different storage AppNr. (locAppNr=%i)\n", COPY, myApplication);
+    else if (isStore && (job.server == 0 || job.unit == 0 || job.storageLocation.empty() || job.name.empty()))
+        SYSTEM_ERROR("incomplete storage data!");
+    else if (job.mainframe == 0)
+        SYSTEM_ERROR("New mainframe address == 0!");
+    else
+        return true;
+    return false;
 }

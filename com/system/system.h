@@ -68,7 +68,7 @@ private:
     // --- requests to the panel ---
 
     void copyApplication(CVideoObjectMsg& msg, const Keyword& row);
-    void beginCopy(u32 mainframe, const TAppLoad& job);
+    bool isAcceptable(const TAppLoad& job) const;
     void resetBoard(CVideoObjectMsg& msg, const Keyword&);
     void switchPeriodicMessages(CVideoObjectMsg& msg, const Keyword&);
     void handleUsers(CVideoObjectMsg& msg, const Keyword& row);
