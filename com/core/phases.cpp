@@ -57,10 +57,10 @@ void SetOperationPhase(EOpPhase phase)
     PrintOperationPhase(phase);
 }
 
-void awaitNormalOperation()
+void awaitNormalOperation(int patienceSeconds)
 {
-    constexpr int PATIENCE_SECONDS = 10, PARTS = 20;  // of a second
-    for (int left = PATIENCE_SECONDS * PARTS; left > 0 && operationPhase != OP_NORMAL; --left)
+    constexpr int PARTS = 20;  // of a second
+    for (int left = patienceSeconds * PARTS; left > 0 && operationPhase != OP_NORMAL; --left)
         taskDelay(sysClkRateGet() / PARTS);
 }
 

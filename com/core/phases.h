@@ -39,5 +39,5 @@ extern EOpPhase operationPhase;
 void SetOperationPhase(EOpPhase phase);  // and prints it
 void PrintOperationPhase(EOpPhase phase);
 
-// Whatever another panel loads makes this one attach anew, which takes half a second. Gives up after ten seconds.
-void awaitNormalOperation();
+// Whatever another panel loads makes this one attach anew, which takes half a second.
+void awaitNormalOperation(int patienceSeconds = 10);

@@ -26,9 +26,6 @@ const KeywordTable& CAppControl::keywords()
     return table;
 }
 
-CAppControl::CAppControl() : CMessageTarget(keywords()), news(semBCreate(SEM_Q_FIFO, SEM_EMPTY)) {}
-CAppControl::~CAppControl() { semDelete(news); }
-
 void CAppControl::ParseMessage(CVideoObjectMsg& msg)
 {
     if (msg.bfd.actuate && msg.argumentClass != AC_ANSWER && msg.kw <= GetLastKeyword()) {
@@ -94,10 +91,8 @@ void CAppControl::showEnd(CVideoObjectMsg& msg, const Keyword& row)
     }
     const u32 device = takeReporter(data);
     const auto failure = data.takeText();
-    if (row.kw == LoadAppliReady && failure.empty())
-        lacking.erase(device);
-    else if (row.kw == LoadAppliReady)
-        lacking.insert(device);
+    if (row.kw == LoadAppliReady)
+        hasLoadFailed[device] = !failure.empty();
     if (row.kw == copy.endKw) {
         copy.ended.insert(device);
         copy.isGood &= failure.empty();
@@ -121,7 +116,7 @@ u32 CAppControl::takeReporter(Reader& data)
 {
     const u32 device = data.take<Stored<u32>>();
     data.take<u8>();
-    copy.toldAt[device] = ticksUp();
+    copy.told.insert(device);
     haveNews();
     return device;
 }
@@ -130,13 +125,11 @@ u32 CAppControl::takeReporter(Reader& data)
 
 bool ApplicationCopy::hasOwnEnded() const { return ended.contains(CIPAddress::GetInstance()->MyAddress()); }
 
-void CAppControl::giveUp(u8 endKw)
+void CAppControl::breakOffSave()
 {
-    copy.isGivenUp |= copy.endKw == endKw;
+    copy.isBrokenOff = copy.endKw == StoreAppliReady;
     haveNews();
 }
-
-bool CAppControl::awaitNews(int ticks) const { return semTake(news, ticks) == OK; }
 
 void CAppControl::AppendAppLoadMessage(std::string_view text)
 {

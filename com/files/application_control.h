@@ -8,17 +8,17 @@
 
 #include <deque>
 #include <map>
+#include <memory>
 #include <set>
 #include <string>
 
 // A save or a load that this panel has asked for, in which the mainframe and its panels each do their part.
 struct ApplicationCopy {
-    u8 endKw = 0;                 // of the report that a device has ended; 0: there is none
-    std::map<u32, s64> toldAt{};  // when each device has told something last, by its address
-    std::set<u32> ended{};        // those that have told their end
-    bool isGood = true;           // nobody has told a failure
-    bool isGivenUp = false;       // nobody will tell any more how it ends: the panel attaches anew, for example
-    s64 begunAt = ticksUp();
+    u8 endKw = 0;                   // of the report that a device has ended; 0: there is none
+    std::set<u32> told{}, ended{};  // the devices that have told how they get on, and their end, by their addresses
+    std::map<std::string, bool> files{};  // that a device has tried to bring: is it there?
+    bool isGood = true;                   // nobody has told a failure
+    bool isBrokenOff = false;             // nobody will tell any more how it ends
 
     bool hasOwnEnded() const;  // this panel's part
 };
@@ -35,8 +35,7 @@ public:
         StoreAppliInProc = 43,
     };
     // clang-format on
-    CAppControl();
-    ~CAppControl() override;
+    CAppControl() : CMessageTarget(keywords()) {}
 
     // The last 20 reports, the newest first. An empty text follows the last one.
     std::string GetAppLoadMessage(int age) const;
@@ -47,12 +46,14 @@ public:
     // Who follows a save or a load tells in the end how it has gone. Until then he alone hears who has ended.
     void follow(u8 endKw) { copy = {endKw}; }
     void endFollowing() { copy = {}; }
-    void giveUp(u8 endKw);
-    const ApplicationCopy& followed() const { return copy; }
-    bool awaitNews(int ticks) const;  // of the one that is followed. False: there was none
-    void haveNews() const { semGive(news); }
-    // A panel whose last load has failed has no part of the application, and so may bring none when it is saved.
-    bool lacksPart(u32 panel) const { return lacking.contains(panel); }
+    // The panel attaches anew: the mainframe was lost, or another panel loads an application.
+    void breakOffSave();
+    ApplicationCopy& followed() { return copy; }
+    // Does anything happen to the one that is followed in so many ticks?
+    bool awaitNews(int ticks) const { return semTake(news.get(), ticks) == OK; }
+    void haveNews() const { semGive(news.get()); }
+    // A panel whose last load has failed has no part of the application that is saved, and so may bring none.
+    bool lacksPart(u32 panel) { return copy.endKw == StoreAppliReady && hasLoadFailed[panel]; }
     // The panel has stored its own part, and others still bring theirs.
     bool isCollecting() const { return copy.endKw == StoreAppliReady && copy.hasOwnEnded(); }
     void AppendAppLoadMessage(std::string_view text);  // up to 63 characters of it
@@ -71,6 +72,6 @@ private:
     std::deque<std::string> messages;
     bool hasEnded = true;
     ApplicationCopy copy;
-    std::set<u32> lacking;
-    const SEM_ID news;
+    std::map<u32, bool> hasLoadFailed;  // by the device
+    const std::shared_ptr<KernelSemaphore> news{semBCreate(SEM_Q_FIFO, SEM_EMPTY), semDelete};
 };

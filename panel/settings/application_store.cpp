@@ -24,7 +24,7 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <optional>
+#include <ranges>
 
 static constexpr TCmdDestObj CONTROL = CAppControl::ADDRESS, SETTINGS = CAppSettings::ADDRESS,
                              STORE = CAppArchiveCPStoreSupport::ADDRESS;
@@ -59,6 +59,12 @@ static CAppControl& control()
 {
     CAppControl* const control = CDataBase::GetInstance()->GetEntry(CONTROL);
     return *control;
+}
+
+static int loadCount()
+{
+    const CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(CAppLoad::ADDRESS);
+    return loader->LoadCount();
 }
 
 // Reports of loads and stores begin with who tells it, and the application.
@@ -151,47 +157,51 @@ std::vector<std::string> CAppArchiveCPStoreSupport::storedApplications() const
 
 // --- with the mainframe, which fetches and brings the files --------------------------------------------------------
 
+// A save or a load begins when the panel works with its mainframe. The settings tell then where the application lies.
+static void begin(u8 endKw)
+{
+    constexpr int PATIENCE_SECONDS = 30;
+    control().follow(endKw);
+    awaitNormalOperation(PATIENCE_SECONDS);
+    control().follow(endKw);  // what has been told before was about another one
+}
+
 // Sends the commands and waits for the end. Each message is sent once, and one may be lost; and nobody but this panel's
 // own loader promises to tell his end. When nobody has told or brought anything for a while, nobody will.
 template <class Condition>
-bool CAppArchiveCPStoreSupport::carryOut(std::span<const u8> commands, u8 endKw, const MakesSense& makesSense,
-                                         Condition hasEnded)
+static bool carryOut(std::span<const u8> commands, Condition hasEnded)
 {
-    constexpr int SILENCE_SECONDS = 30, ATTACHMENTS = 3;
-    bool isAsked = false;
-    // Another panel's load may begin at any moment, and this panel attaches anew for it.
-    for (int left = ATTACHMENTS; left > 0 && !isAsked; --left) {
-        awaitNormalOperation();
+    constexpr int SILENCE_SECONDS = 30;
+    ApplicationCopy& copy = control().followed();
+    awaitNormalOperation();  // another panel's load may have begun, and this panel attaches anew for it
+    {
         const ModelLock model;
-        if (operationPhase != OP_NORMAL)
-            continue;
-        if (!makesSense())
+        if (operationPhase != OP_NORMAL || copy.isBrokenOff)
             return false;
-        brought.clear();
-        control().follow(endKw);  // the devices' silence counts from now on
         CMsgDispatcher::GetInstance()->DispatchOutgoingMsg(commands, CCommandComposer::ROOM, TO_MAINFRAME);
-        isAsked = true;
     }
-    net::tftpdFollow([this](const std::string& file, bool isTaken) {
-        brought[file] |= isTaken;  // perhaps with another try
+    net::tftpdFollow([&](const std::string& file, bool isTaken) {
+        copy.files[file] |= isTaken;  // perhaps with another try
         control().haveNews();
     });
-    const ApplicationCopy& copy = control().followed();
     const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();  // a panel tells of each file instead
-    for (int silence = 0; isAsked && !copy.isGivenUp && silence < SILENCE_SECONDS && !hasEnded();)
+    for (int silence = 0; !copy.isBrokenOff && silence < SILENCE_SECONDS && !hasEnded();)
         silence = control().awaitNews(sysClkRateGet()) || net::tftpdIsBusy(mainframe) ? 0 : silence + 1;
     net::tftpdFollow({});
-    return isAsked && !copy.isGivenUp && copy.isGood && copy.hasOwnEnded() && makesSense();
+    return !copy.isBrokenOff && copy.isGood && copy.hasOwnEnded();
 }
 
-// The first of those that are still there, work with the same mainframe and fit; 0: there is none.
-template <class Condition>
-static u32 findPanel(std::span<const TDEVICE_INFO> panels, Condition fits)
+// The first of those that are there and haven't told their end, though they are listed, or couldn't load what is saved now.
+// 0: there is none.
+static u32 latePanel(std::span<const TDEVICE_INFO> panels, const std::string& devices)
 {
-    const auto found = std::ranges::find_if(panels, [&](const TDEVICE_INFO& panel) {
+    const auto isLate = [&](const TDEVICE_INFO& panel) {
         return panel.connectedAddr == CIPAddress::GetInstance()->MyMFAddress() &&
-               CDeviceTable::GetInstance()->DeviceExists(panel.ipAddr) && fits(panel.ipAddr);
-    });
+               CDeviceTable::GetInstance()->DeviceExists(panel.ipAddr) &&
+               !control().followed().ended.contains(panel.ipAddr) &&
+               (isListed(dotted(panel.ipAddr), devices) || control().lacksPart(panel.ipAddr));
+    };
+    const auto found = std::ranges::find_if(panels, isLate);
     return found != panels.end() ? found->ipAddr : 0;
 }
 
@@ -214,7 +224,7 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
         return reportEnd(CAppControl::LoadAppliReady, "Application load failed!");
     }
     current = name;
-    control().follow(CAppControl::LoadAppliReady);
+    begin(CAppControl::LoadAppliReady);
     // Of two that have the same place nobody knows which one runs, until the mainframe has taken the new one.
     const running::Application loaded = running::applicationAt(path);
     const bool isClear = !running::isNamed(path) || running::find() == loaded;
@@ -228,19 +238,12 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
         std::string_view(path), BREAK);
     const std::string devices = listIn(path);
     const ApplicationCopy& copy = control().followed();
-    // Another panel that hasn't told yet how its load has ended.
-    const auto latePanel = [&] {
-        return findPanel(CDeviceTable::GetInstance()->GetDevices(DEV_PANEL),
-                         [&](u32 other) { return !copy.ended.contains(other) && isListed(dotted(other), devices); });
-    };
-    const auto hasEnded = [&] { return !copy.isGood || (copy.hasOwnEnded() && latePanel() == 0); };
-    const bool isLoaded = carryOut(
-        command, CAppControl::LoadAppliReady, [] { return true; }, hasEnded);
+    const auto late = [&] { return latePanel(CDeviceTable::GetInstance()->GetDevices(DEV_PANEL), devices); };
+    const bool isLoaded = carryOut(command, [&] { return !copy.isGood || (copy.hasOwnEnded() && late() == 0); });
     // The panels load after the mainframe. From then on this one runs, whether all have got their parts or not.
     if (std::ranges::any_of(copy.ended, [](u32 device) { return device != CIPAddress::GetInstance()->MyMFAddress(); }))
         running::noteOnly(loaded);
-    reportEnd(CAppControl::LoadAppliReady,
-              isLoaded ? failureOf(latePanel(), ": load failed!") : "Application load failed!");
+    reportEnd(CAppControl::LoadAppliReady, isLoaded ? failureOf(late(), ": load failed!") : "Application load failed!");
 }
 
 // Each device has a directory, which is made with the list of devices.
@@ -251,44 +254,29 @@ static std::vector<std::string> devicesOf(const std::string& application)
     return names;
 }
 
-// A panel that was still busy with a store that has failed brings only the rest of its part: the first file is missing.
-static bool isWhole(const std::string& application)
+// The mainframe still lists a panel that has just died, and its part won't come. One that was never heard of may be slow, and
+// is waited for.
+static void leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application)
 {
-    return isApplication(application) && std::ranges::all_of(devicesOf(application), [&](const std::string& device) {
-               return !device.starts_with("cp") || io::exists(application + '/' + device + "/appli_cp.ini");
-           });
-}
-
-// The mainframe still lists a panel that has just died. Its part won't come, and all others are there. A panel that was
-// never heard of may be slow, and is waited for.
-void CAppArchiveCPStoreSupport::leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application)
-{
-    constexpr int PATIENCE_SECONDS = 10;  // each tells of every file that it brings
-    const ApplicationCopy& copy = control().followed();
+    ApplicationCopy& copy = control().followed();
     const auto isDead = [&](u32 panel) {
-        const auto told = copy.toldAt.find(panel);
-        const s64 last = told != copy.toldAt.end() ? told->second : copy.begunAt;
-        return !copy.ended.contains(panel) && ticksSince(last) >= PATIENCE_SECONDS * sysClkRateGet() &&
-               std::ranges::count(panels, panel, &TDEVICE_INFO::ipAddr) != 0 &&
-               !CDeviceTable::GetInstance()->DeviceExists(panel);
+        return !copy.ended.contains(panel) && !CDeviceTable::GetInstance()->DeviceExists(panel) &&
+               std::ranges::count(panels, panel, &TDEVICE_INFO::ipAddr) != 0;
     };
-    const std::string devices = listIn(application);
-    std::string left = devices;
+    std::string devices = listIn(application);
     for (const ListedPanel& panel : panelsIn(devices))
         if (isDead(net::inet_addr(panel.host))) {
             io::removeTree(application + '/' + panel.unit());
-            std::erase_if(brought, [&](const auto& file) { return file.first.ends_with('.' + panel.unit()); });
-            left.erase(left.find(panel.line), panel.line.size() + 1);
+            std::erase_if(copy.files, [&](const auto& file) { return file.first.ends_with('.' + panel.unit()); });
+            devices.erase(devices.find(panel.line), panel.line.size() + 1);
+            io::writeWhole(listPath(application).c_str(), devices);
         }
-    if (left.size() < devices.size())
-        io::writeWhole(listPath(application).c_str(), left);
 }
 
 // A panel that is off, or hasn't loaded its part yet, brings none. The one that it has stored before stays.
 static bool keepOtherParts(const std::string& before, const std::string& application)
 {
-    const std::string devices = listIn(application);
-    std::string all = devices;
+    std::string devices = listIn(application);
     for (ListedPanel panel : panelsIn(listIn(before))) {
         const std::string part = before + '/' + panel.unit();
         if (isListed(panel.host, devices) || !io::exists(part + "/appli_cp.ini"))
@@ -297,16 +285,16 @@ static bool keepOtherParts(const std::string& before, const std::string& applica
             ++panel.number;
         if (io::copyTree(part, application + '/' + panel.unit()) != OK)
             return false;
-        all += "CP" + std::to_string(panel.number) + " = \"" + panel.host + "\"\r\n";
+        devices += "CP" + std::to_string(panel.number) + " = \"" + panel.host + "\"\r\n";
     }
-    return all == devices || io::writeWhole(listPath(application).c_str(), all) == OK;
+    return io::writeWhole(listPath(application).c_str(), devices) == OK;
 }
 
 // Has the mainframe and its panels bring their parts into the draft.
-bool CAppArchiveCPStoreSupport::collectParts(const std::string& name, std::span<const TDEVICE_INFO> panels,
-                                             const MakesSense& makesSense)
+static bool collectParts(const std::string& name, const std::string& path, std::span<const TDEVICE_INFO> panels)
 {
-    const std::string path = pathOf(name), draft = io::draftOf(path);
+    constexpr int PATIENCE_SECONDS = 10;  // with one that seems to have died
+    const std::string draft = io::draftOf(path);
     SetApplicationDir(draft);
     // One datagram brings them all or none. Without its new place, the application would replace the one before.
     const Stored<u32> panel = CIPAddress::GetInstance()->MyAddress();
@@ -315,66 +303,71 @@ bool CAppArchiveCPStoreSupport::collectParts(const std::string& name, std::span<
     add(commands, AC_SET_ABSOLUTE, SETTINGS, CAppSettings::StorageLocation, panel, std::string_view(path));
     add(commands, AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
     const ApplicationCopy& copy = control().followed();
+    const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();
+    const s64 askedAt = ticksUp();
     const auto haveAllEnded = [&] {
-        if (copy.hasOwnEnded())
+        if (copy.hasOwnEnded() && ticksSince(askedAt) >= PATIENCE_SECONDS * sysClkRateGet())
             leaveOutDead(panels, draft);
-        return copy.hasOwnEnded() && copy.ended.contains(CIPAddress::GetInstance()->MyMFAddress()) &&
-               devicesOf(draft).size() <= copy.ended.size();
+        return copy.hasOwnEnded() && copy.ended.contains(mainframe) && devicesOf(draft).size() <= copy.ended.size();
     };
-    // Without their reports: each has brought something, each file is there that somebody has tried to bring, and no panel
-    // has told how it gets on and not its end.
+    // Without all reports: each file is there that somebody has tried to bring, and no panel has told how it gets on and
+    // not its end.
     const auto haveAllCome = [&] {
-        const auto isThere = [](const auto& file) { return file.second; };
-        const auto isEmpty = [&](const std::string& device) { return io::namesIn(draft + '/' + device).empty(); };
         const auto isUnderWay = [&](const TDEVICE_INFO& other) {
-            return copy.toldAt.contains(other.ipAddr) && !copy.ended.contains(other.ipAddr);
+            return copy.told.contains(other.ipAddr) && !copy.ended.contains(other.ipAddr);
         };
-        return std::ranges::all_of(brought, isThere) && std::ranges::none_of(devicesOf(draft), isEmpty) &&
+        return std::ranges::count(copy.files | std::views::values, false) == 0 &&
                std::ranges::none_of(CDeviceTable::GetInstance()->GetDevices(DEV_PANEL), isUnderWay);
     };
-    const bool haveCome =
-        carryOut(commands, CAppControl::StoreAppliReady, makesSense, haveAllEnded) && (haveAllEnded() || haveAllCome());
+    // A panel that was still busy with a store that has failed brings only the rest of its part: the first file is missing.
+    const auto hasPart = [&](const std::string& device) {
+        const std::string part = draft + '/' + device;
+        return device.starts_with("cp") ? io::exists(part + "/appli_cp.ini")
+                                        : copy.ended.contains(mainframe) || !io::namesIn(part).empty();
+    };
+    const bool haveCome = carryOut(commands, haveAllEnded) && (haveAllEnded() || haveAllCome());
     SetApplicationDir({});
-    return haveCome && isWhole(draft);
+    return haveCome && isApplication(draft) && std::ranges::all_of(devicesOf(draft), hasPart);
 }
 
-// All that is brought for the application is written into a draft. That gets the application's name when all is there, and
-// the disk has kept it. Whatever breaks off before, the old one has never been touched.
-void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, const MakesSense& makesSense)
+// The draft gets the application's name when all is there, and the disk has kept it.
+static bool takePlace(const std::string& path)
 {
-    const std::string path = pathOf(name), draft = io::draftOf(path);
-    control().follow(CAppControl::StoreAppliReady);
+    const running::Application stored{path, running::applicationAt(io::draftOf(path)).number};
+    running::note(stored);
+    if (io::placeDirectory(path) != OK)
+        return false;
+    running::noteOnly(stored);
+    return true;
+}
+
+// All that is brought for the application is written into a draft. Whatever breaks off before that takes its place, the old
+// one has never been touched.
+void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, int loadsBefore)
+{
+    const std::string path = pathOf(name);
     const auto panels = CDeviceTable::GetInstance()->GetDevices(DEV_PANEL);
-    awaitNormalOperation();  // the settings tell then where the application lies
+    begin(CAppControl::StoreAppliReady);
+    // When another panel has loaded an application meanwhile, what the operator wanted to save isn't there any more.
+    const bool isStillThere = loadCount() == loadsBefore;
     const TAppSet settingsBefore = running::settings();
     const auto before = running::find();
+    const std::string devicesBefore = listIn(before.directory);
     // The mainframe will name the new place from now on, though the old application runs until the new one is there.
     running::note({before.directory, before.number, path});
-
-    bool isStored = io::beginDirectory(path) == OK && collectParts(name, panels, makesSense);
-    // A panel that couldn't load its part has none to bring, though its operator works with it.
-    const std::string devices = listIn(draft), devicesBefore = listIn(before.directory);
-    const u32 leftOut = findPanel(panels, [&](u32 other) {
-        return !isListed(dotted(other), devices) &&
-               (isListed(dotted(other), devicesBefore) || control().lacksPart(other));
-    });
-    isStored = isStored && keepOtherParts(before.directory, draft);
-    if (isStored) {
-        const running::Application stored{path, running::applicationAt(draft).number};
-        running::note(stored);
-        isStored = io::placeDirectory(path) == OK;
-        if (isStored)
-            running::noteOnly(stored);
-    }
+    const bool isStored = isStillThere && io::beginDirectory(path) == OK && collectParts(name, path, panels) &&
+                          keepOtherParts(before.directory, io::draftOf(path)) && takePlace(path);
     if (isStored) {
         current = name;
     } else {
         io::breakOffDirectory(path);
-        if (running::isNamed(path))  // and nobody has loaded another one
+        awaitNormalOperation();  // the settings tell then whether another panel has loaded one
+        if (running::isNamed(path))
             running::namePlace(settingsBefore.serverAddress, textIn(settingsBefore.storageLocation));
     }
+    // A panel that couldn't load its part has brought none, though its operator works with it.
     reportEnd(CAppControl::StoreAppliReady,
-              isStored ? failureOf(leftOut, ": save failed!") : "Application save failed!");
+              isStored ? failureOf(latePanel(panels, devicesBefore), ": save failed!") : "Application save failed!");
 }
 
 void CAppArchiveCPStoreSupport::settle()
@@ -424,11 +417,8 @@ void CAppArchiveCPStoreSupport::startTask(CVideoObjectMsg& msg, const Keyword& r
     const std::string name = takeName(data, row.kw == StoreApplication ? isNewName : isName);
     if (name.empty())
         return;
-    // When another panel has loaded an application meanwhile, what the operator wanted to save isn't there any more.
-    const CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(CAppLoad::ADDRESS);
-    const auto isStillThere = [=, loads = loader->LoadCount()] { return loader->LoadCount() == loads; };
-    const auto run = [=, this, kw = row.kw] {
-        kw == StoreApplication  ? storeApplication(name, isStillThere)
+    const auto run = [=, this, kw = row.kw, loadsBefore = loadCount()] {
+        kw == StoreApplication  ? storeApplication(name, loadsBefore)
         : kw == LoadApplication ? loadApplication(name)
                                 : deleteApplication(name);
     };

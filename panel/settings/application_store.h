@@ -6,12 +6,8 @@
 #include "com/messages/video_object.h"
 #include "panel/settings/turns.h"
 
-#include <functional>
-#include <map>
 #include <string>
 #include <vector>
-
-struct TDEVICE_INFO;
 
 class CAppArchiveCPStoreSupport : public CVideoObject {
 public:
@@ -37,24 +33,17 @@ public:
     bool OnShowState() override;
 
 private:
-    using MakesSense = std::function<bool()>;
-
     static const KeywordTable& keywords();
     void setBase(CVideoObjectMsg& msg, const Keyword&);
     void startTask(CVideoObjectMsg& msg, const Keyword& row);
     void rename(CVideoObjectMsg& msg, const Keyword&);
     void showProgress(CVideoObjectMsg& msg, const Keyword&);
 
-    void storeApplication(const std::string& name, const MakesSense& makesSense);
-    bool collectParts(const std::string& name, std::span<const TDEVICE_INFO> panels, const MakesSense& makesSense);
+    void storeApplication(const std::string& name, int loadsBefore);
     void loadApplication(const std::string& name);
     void deleteApplication(const std::string& name);
-    template <class Condition>
-    bool carryOut(std::span<const u8> commands, u8 endKw, const MakesSense& makesSense, Condition hasEnded);
-    void leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application);
     std::string pathOf(const std::string& name) const { return base + '/' + name; }
 
     std::string base, current;
-    std::map<std::string, bool> brought;  // the files that a device has tried to bring: is it there?
-    const Turns turns;                    // those who change the directories wait for each other
+    const Turns turns;  // those who change the directories wait for each other
 };

@@ -9,7 +9,6 @@
 #include "com/core/tasks.h"
 #include "com/devices/external_dve.h"
 #include "com/files/application_control.h"
-#include "com/files/application_load.h"
 #include "com/logs/error_log.h"
 #include "com/messages/actuation.h"
 #include "com/messages/command.h"
@@ -152,11 +151,8 @@ class Panel final : public PanelPort {
         panelLamps().EnableDrive(false);
         CControlpanelHardware::GetInstance()->ClearControlpanel();
         panelDisplays().SetAccessLevel(CDisplay::PROGRESS);
-        // For a load the panel attaches anew, and what it saves goes on. Otherwise the mainframe has been lost.
-        const CAppLoad* const loader = CDataBase::GetInstance()->GetEntry(CAppLoad::ADDRESS);
-        CAppControl* const control = CDataBase::GetInstance()->GetEntry(CAppControl::ADDRESS);
-        if (loader != nullptr && control != nullptr && !loader->IsLoadDue())
-            control->giveUp(CAppControl::StoreAppliReady);
+        if (CAppControl* const control = CDataBase::GetInstance()->GetEntry(CAppControl::ADDRESS))
+            control->breakOffSave();
     }
     void showProgress(const char* text) override { panelDisplays().PrintProgress(text); }
     void prepare() override
