@@ -91,8 +91,10 @@ void CAppControl::showEnd(CVideoObjectMsg& msg, const Keyword& row)
     }
     const u32 device = takeReporter(data);
     const auto failure = data.takeText();
-    if (row.kw == LoadAppliReady)
-        hasLoadFailed[device] = !failure.empty();
+    if (row.kw == LoadAppliReady && failure.empty())
+        lacking.erase(device);
+    else if (row.kw == LoadAppliReady)
+        lacking.insert(device);
     if (row.kw == copy.endKw) {
         copy.ended.insert(device);
         copy.isGood &= failure.empty();

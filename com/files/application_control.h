@@ -52,8 +52,8 @@ public:
     // Does anything happen to the one that is followed in so many ticks?
     bool awaitNews(int ticks) const { return semTake(news.get(), ticks) == OK; }
     void haveNews() const { semGive(news.get()); }
-    // A panel whose last load has failed has no part of the application that is saved, and so may bring none.
-    bool lacksPart(u32 panel) { return copy.endKw == StoreAppliReady && hasLoadFailed[panel]; }
+    // A panel whose last load has failed has no part of the application, and so may bring none when it is saved.
+    bool lacksPart(u32 panel) const { return lacking.contains(panel); }
     // The panel has stored its own part, and others still bring theirs.
     bool isCollecting() const { return copy.endKw == StoreAppliReady && copy.hasOwnEnded(); }
     void AppendAppLoadMessage(std::string_view text);  // up to 63 characters of it
@@ -72,6 +72,6 @@ private:
     std::deque<std::string> messages;
     bool hasEnded = true;
     ApplicationCopy copy;
-    std::map<u32, bool> hasLoadFailed;  // by the device
+    std::set<u32> lacking;
     const std::shared_ptr<KernelSemaphore> news{semBCreate(SEM_Q_FIFO, SEM_EMPTY), semDelete};
 };

@@ -56,7 +56,7 @@ void CAppLoad::LoaderTask()
         progress = 1;
         const bool isStore = isStoring();
         traceFrom(2, "\n\n %s PANEL APPLICATION!\n", isStore ? "STORE" : "LOAD");
-        const bool isGood = copyApplication();
+        const bool isGood = isStore ? store() : load();
         traceFrom(2, "Application %s finished %s!\n", isStore ? "save" : "load", isGood ? "successful" : "with error");
         const char* const failure = isStore ? "Application save failed!" : "Application load failed!";
         report(isStore ? CAppControl::StoreAppliReady : CAppControl::LoadAppliReady, isGood ? "" : failure);
@@ -81,28 +81,40 @@ static const CAppSettings* settingsOf(u8 application)
     return CDataBase::GetInstance()->GetEntry({CD_APPLICATION, application});
 }
 
+static bool isRunning(u8 application)
+{
+    const CAppSettings* const settings = settingsOf(application);
+    return settings != nullptr && settings->IsRunning();
+}
+
+static bool isUnit(int number) { return number >= 1 && number <= 999; }
+
 // One of the panel's own files. It goes out as an archive, and comes back as the file that a server has unpacked.
-struct CAppLoad::OwnFile {
+struct OwnFile {
     const char* title;
     std::string_view archive, unpacked;  // in the unit's directory
     bool isOptional;                     // an application may have been stored without it
 };
+static constexpr OwnFile SETTINGS{"appli_cp.ini", "appli_cp_ini", "appli_cp.ini", false},
+    STATE{"state_cp.bin", "state_cp_bin", "state\\state_cp.bin", true};
+
+bool CAppLoad::store()
+{
+    std::vector<Fetched> nothing;
+    return isRunning(job.application) && isUnit(job.unit) && storeFile(SETTINGS) && storeFile(STATE) &&
+           copyFilesOfObjects(nothing);
+}
 
 // All comes before anything of it is taken over: whatever fails, the panel has the parts of one application.
-bool CAppLoad::copyApplication()
+bool CAppLoad::load()
 {
-    static constexpr OwnFile SETTINGS{"appli_cp.ini", "appli_cp_ini", "appli_cp.ini", false},
-        STATE{"state_cp.bin", "state_cp_bin", "state\\state_cp.bin", true};
-    if (job.unit < 1 || job.unit > 999)
+    if (!isUnit(job.unit))
         return false;
-    const CAppSettings* const settings = settingsOf(job.application);
-    const bool isRunning = settings != nullptr && settings->IsRunning();
-    asserted(isRunning || isStoring(), "FALSE");
     std::vector<Fetched> fetched;
-    bool isGood = isRunning && copyFile(SETTINGS, fetched);
-    if (!isGood && (isStoring() || isKeeperGone()))
+    bool isGood = asserted(isRunning(job.application), "FALSE") && fetchFile(SETTINGS, fetched);
+    if (!isGood && isKeeperGone())
         return false;  // the panel's keys wait for the end
-    isGood = copyFile(STATE, fetched) && isGood && copyFilesOfObjects(fetched);
+    isGood = fetchFile(STATE, fetched) && isGood && copyFilesOfObjects(fetched);
     for (auto& [file, object] : fetched) {
         if (!isGood)
             io::ioctl(file, FIODISCARD);
@@ -117,37 +129,48 @@ bool CAppLoad::copyApplication()
 
 bool CAppLoad::isKeeperGone() const { return hasKeeperGone(job.storageLocation, dotted(job.server).c_str()); }
 
-// A load writes into the object of the same name. There are two attempts, but one when the panel that keeps the
-// application has gone.
-bool CAppLoad::copyFile(const OwnFile& own, std::vector<Fetched>& fetched)
+// There are two attempts, but one when the panel that keeps the application has gone.
+template <class Copy>
+bool CAppLoad::copyFile(const OwnFile& own, const std::string& remote, Copy copy)
+{
+    const auto isCopied = [&] {
+        reportProgress(own.title);
+        const bool isGood = copy() == OK;
+        if (!isGood)
+            traceFrom(1, "\ttftpCopy of file loc$'%s%s' -> rem$'%s' failed!\n", OWN_FILES, own.title, remote.c_str());
+        return isGood;
+    };
+    return isCopied() || (!isKeeperGone() && isCopied());
+}
+
+bool CAppLoad::storeFile(const OwnFile& own)
+{
+    const std::string path = unitPath(true);
+    return copyFile(own, path, [&] { return saveArchive(own.archive, path, dotted(job.server).c_str()); });
+}
+
+// Into the object of the same name.
+bool CAppLoad::fetchFile(const OwnFile& own, std::vector<Fetched>& fetched)
 {
     const std::string server = dotted(job.server), local = OWN_FILES + std::string(own.title);
-    const std::string remote = isStoring() ? unitPath(true) : unitPath(false).append(own.unpacked);
-    io::Descriptor file(isStoring() ? ERROR : io::open(local.c_str(), O_WRONLY));
-    if (!isStoring() && file < 0) {
+    const std::string remote = unitPath(false).append(own.unpacked);
+    io::Descriptor file(io::open(local.c_str(), O_WRONLY));
+    if (file < 0) {
         SYSTEM_ERROR("open file failed!");
         CErrorBox::GetInstance()->WriteToLogFile("\tlocFileName = '%s'\n", local.c_str());
         return false;
     }
-    const auto copy = [&] {
-        reportProgress(own.title);
-        if (!isStoring())
-            traceFrom(2, "\n\n\tRemote IP  :'%s'\n\tlocal file :'%s'\n\tremote file:'%s'\n", server.c_str(),
-                      local.c_str(), remote.c_str());
-        const int result = isStoring() ? saveArchive(own.archive, remote, server.c_str())
-                                       : appTFTPCopy(server.c_str(), remote.c_str(), "get", file, 0, 0);
-        if (result != OK)
-            traceFrom(1, "\ttftpCopy of file loc$'%s' -> rem$'%s' failed!\n", local.c_str(), remote.c_str());
-        return result == OK;
+    const auto get = [&] {
+        traceFrom(2, "\n\n\tRemote IP  :'%s'\n\tlocal file :'%s'\n\tremote file:'%s'\n", server.c_str(), local.c_str(),
+                  remote.c_str());
+        return appTFTPCopy(server.c_str(), remote.c_str(), "get", file, 0, 0);
     };
-    const bool isCopied = copy() || (!isKeeperGone() && copy());
-    if (isStoring())
-        return isCopied;
-    if (isCopied)
+    const bool hasCome = copyFile(own, remote, get);
+    if (hasCome)
         fetched.push_back({std::move(file)});
     else
         io::ioctl(file, FIODISCARD);
-    return isCopied || own.isOptional;
+    return hasCome || own.isOptional;
 }
 
 // An application may have been stored without them. A panel that keeps it tells when it has none: when it says anything

@@ -10,6 +10,7 @@
 #include <vector>
 
 class CVideoObject;
+struct OwnFile;
 
 struct TAppLoad {
     enum Mode { LOAD, STORE } mode = LOAD;
@@ -42,13 +43,16 @@ public:
     bool OnShowState() override;
 
 private:
-    struct OwnFile;
     struct Fetched {
         io::Descriptor file;             // has the contents, and hands them over when it is closed
         CVideoObject* object = nullptr;  // that is told so
     };
-    bool copyApplication();
-    bool copyFile(const OwnFile& own, std::vector<Fetched>& fetched);
+    bool store();
+    bool load();
+    template <class Copy>
+    bool copyFile(const OwnFile& own, const std::string& remote, Copy copy);
+    bool storeFile(const OwnFile& own);
+    bool fetchFile(const OwnFile& own, std::vector<Fetched>& fetched);
     bool copyFilesOfObjects(std::vector<Fetched>& fetched);
     bool isStoring() const { return job.mode == TAppLoad::STORE; }
     bool isKeeperGone() const;

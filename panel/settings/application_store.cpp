@@ -191,17 +191,14 @@ static bool carryOut(std::span<const u8> commands, Condition hasEnded)
     return !copy.isBrokenOff && copy.isGood && copy.hasOwnEnded();
 }
 
-// The first of those that are there and haven't told their end, though they are listed, or couldn't load what is saved now.
-// 0: there is none.
-static u32 latePanel(std::span<const TDEVICE_INFO> panels, const std::string& devices)
+// The first of those that are still there, work with the same mainframe and fit; 0: there is none.
+template <class Condition>
+static u32 findPanel(std::span<const TDEVICE_INFO> panels, Condition fits)
 {
-    const auto isLate = [&](const TDEVICE_INFO& panel) {
+    const auto found = std::ranges::find_if(panels, [&](const TDEVICE_INFO& panel) {
         return panel.connectedAddr == CIPAddress::GetInstance()->MyMFAddress() &&
-               CDeviceTable::GetInstance()->DeviceExists(panel.ipAddr) &&
-               !control().followed().ended.contains(panel.ipAddr) &&
-               (isListed(dotted(panel.ipAddr), devices) || control().lacksPart(panel.ipAddr));
-    };
-    const auto found = std::ranges::find_if(panels, isLate);
+               CDeviceTable::GetInstance()->DeviceExists(panel.ipAddr) && fits(panel.ipAddr);
+    });
     return found != panels.end() ? found->ipAddr : 0;
 }
 
@@ -238,12 +235,17 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
         std::string_view(path), BREAK);
     const std::string devices = listIn(path);
     const ApplicationCopy& copy = control().followed();
-    const auto late = [&] { return latePanel(CDeviceTable::GetInstance()->GetDevices(DEV_PANEL), devices); };
-    const bool isLoaded = carryOut(command, [&] { return !copy.isGood || (copy.hasOwnEnded() && late() == 0); });
+    // Another panel that hasn't told yet how its load has ended.
+    const auto latePanel = [&] {
+        return findPanel(CDeviceTable::GetInstance()->GetDevices(DEV_PANEL),
+                         [&](u32 other) { return !copy.ended.contains(other) && isListed(dotted(other), devices); });
+    };
+    const bool isLoaded = carryOut(command, [&] { return !copy.isGood || (copy.hasOwnEnded() && latePanel() == 0); });
     // The panels load after the mainframe. From then on this one runs, whether all have got their parts or not.
     if (std::ranges::any_of(copy.ended, [](u32 device) { return device != CIPAddress::GetInstance()->MyMFAddress(); }))
         running::noteOnly(loaded);
-    reportEnd(CAppControl::LoadAppliReady, isLoaded ? failureOf(late(), ": load failed!") : "Application load failed!");
+    reportEnd(CAppControl::LoadAppliReady,
+              isLoaded ? failureOf(latePanel(), ": load failed!") : "Application load failed!");
 }
 
 // Each device has a directory, which is made with the list of devices.
@@ -352,22 +354,27 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, int lo
     const bool isStillThere = loadCount() == loadsBefore;
     const TAppSet settingsBefore = running::settings();
     const auto before = running::find();
-    const std::string devicesBefore = listIn(before.directory);
     // The mainframe will name the new place from now on, though the old application runs until the new one is there.
     running::note({before.directory, before.number, path});
-    const bool isStored = isStillThere && io::beginDirectory(path) == OK && collectParts(name, path, panels) &&
-                          keepOtherParts(before.directory, io::draftOf(path)) && takePlace(path);
-    if (isStored) {
+    bool isStored = isStillThere && io::beginDirectory(path) == OK && collectParts(name, path, panels);
+    // A panel that couldn't load its part has none to bring, though its operator works with it.
+    const std::string devices = listIn(io::draftOf(path)), devicesBefore = listIn(before.directory);
+    const u32 leftOut = findPanel(panels, [&](u32 other) {
+        return !isListed(dotted(other), devices) &&
+               (isListed(dotted(other), devicesBefore) || control().lacksPart(other));
+    });
+    isStored = isStored && keepOtherParts(before.directory, io::draftOf(path)) && takePlace(path);
+    if (isStored)
         current = name;
-    } else {
+    else
         io::breakOffDirectory(path);
-        awaitNormalOperation();  // the settings tell then whether another panel has loaded one
-        if (running::isNamed(path))
-            running::namePlace(settingsBefore.serverAddress, textIn(settingsBefore.storageLocation));
-    }
-    // A panel that couldn't load its part has brought none, though its operator works with it.
     reportEnd(CAppControl::StoreAppliReady,
-              isStored ? failureOf(latePanel(panels, devicesBefore), ": save failed!") : "Application save failed!");
+              isStored ? failureOf(leftOut, ": save failed!") : "Application save failed!");
+    if (isStored)
+        return;
+    awaitNormalOperation();  // the settings tell then whether another panel has loaded one
+    if (running::isNamed(path))
+        running::namePlace(settingsBefore.serverAddress, textIn(settingsBefore.storageLocation));
 }
 
 void CAppArchiveCPStoreSupport::settle()
