@@ -118,7 +118,7 @@ u32 CAppControl::takeReporter(Reader& data)
 {
     const u32 device = data.take<Stored<u32>>();
     data.take<u8>();
-    copy.told.insert(device);
+    copy.toldAt[device] = ticksUp();
     haveNews();
     return device;
 }

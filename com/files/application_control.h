@@ -14,11 +14,13 @@
 
 // A save or a load that this panel has asked for, in which the mainframe and its panels each do their part.
 struct ApplicationCopy {
-    u8 endKw = 0;                   // of the report that a device has ended; 0: there is none
-    std::set<u32> told{}, ended{};  // the devices that have told how they get on, and their end, by their addresses
+    u8 endKw = 0;                         // of the report that a device has ended; 0: there is none
+    std::map<u32, s64> toldAt{};          // when each device has told something last, by its address
+    std::set<u32> ended{};                // those that have told their end
     std::map<std::string, bool> files{};  // that a device has tried to bring: is it there?
     bool isGood = true;                   // nobody has told a failure
     bool isBrokenOff = false;             // nobody will tell any more how it ends
+    s64 begunAt = ticksUp();
 
     bool hasOwnEnded() const;  // this panel's part
 };

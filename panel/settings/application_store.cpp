@@ -158,12 +158,13 @@ std::vector<std::string> CAppArchiveCPStoreSupport::storedApplications() const
 // --- with the mainframe, which fetches and brings the files --------------------------------------------------------
 
 // A save or a load begins when the panel works with its mainframe. The settings tell then where the application lies.
-static void begin(u8 endKw)
+static bool begin(u8 endKw)
 {
     constexpr int PATIENCE_SECONDS = 30;
     control().follow(endKw);
     awaitNormalOperation(PATIENCE_SECONDS);
     control().follow(endKw);  // what has been told before was about another one
+    return operationPhase == OP_NORMAL;
 }
 
 // Sends the commands and waits for the end. Each message is sent once, and one may be lost; and nobody but this panel's
@@ -221,7 +222,8 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
         return reportEnd(CAppControl::LoadAppliReady, "Application load failed!");
     }
     current = name;
-    begin(CAppControl::LoadAppliReady);
+    if (!begin(CAppControl::LoadAppliReady))
+        return reportEnd(CAppControl::LoadAppliReady, "Application load failed!");
     // Of two that have the same place nobody knows which one runs, until the mainframe has taken the new one.
     const running::Application loaded = running::applicationAt(path);
     const bool isClear = !running::isNamed(path) || running::find() == loaded;
@@ -260,9 +262,13 @@ static std::vector<std::string> devicesOf(const std::string& application)
 // is waited for.
 static void leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string& application)
 {
+    constexpr int PATIENCE_SECONDS = 10;  // each tells of every file that it brings
     ApplicationCopy& copy = control().followed();
     const auto isDead = [&](u32 panel) {
-        return !copy.ended.contains(panel) && !CDeviceTable::GetInstance()->DeviceExists(panel) &&
+        const auto told = copy.toldAt.find(panel);
+        const s64 last = told != copy.toldAt.end() ? told->second : copy.begunAt;
+        return !copy.ended.contains(panel) && ticksSince(last) >= PATIENCE_SECONDS * sysClkRateGet() &&
+               !CDeviceTable::GetInstance()->DeviceExists(panel) &&
                std::ranges::count(panels, panel, &TDEVICE_INFO::ipAddr) != 0;
     };
     std::string devices = listIn(application);
@@ -278,6 +284,8 @@ static void leaveOutDead(std::span<const TDEVICE_INFO> panels, const std::string
 // A panel that is off, or hasn't loaded its part yet, brings none. The one that it has stored before stays.
 static bool keepOtherParts(const std::string& before, const std::string& application)
 {
+    if (!before.empty() && !isApplication(before))
+        return false;  // it has got another name meanwhile
     std::string devices = listIn(application);
     for (ListedPanel panel : panelsIn(listIn(before))) {
         const std::string part = before + '/' + panel.unit();
@@ -295,7 +303,6 @@ static bool keepOtherParts(const std::string& before, const std::string& applica
 // Has the mainframe and its panels bring their parts into the draft.
 static bool collectParts(const std::string& name, const std::string& path, std::span<const TDEVICE_INFO> panels)
 {
-    constexpr int PATIENCE_SECONDS = 10;  // with one that seems to have died
     const std::string draft = io::draftOf(path);
     SetApplicationDir(draft);
     // One datagram brings them all or none. Without its new place, the application would replace the one before.
@@ -306,9 +313,8 @@ static bool collectParts(const std::string& name, const std::string& path, std::
     add(commands, AC_EVENT, CONTROL, CAppControl::StoreApplication, panel, u8{0});
     const ApplicationCopy& copy = control().followed();
     const u32 mainframe = CIPAddress::GetInstance()->MyMFAddress();
-    const s64 askedAt = ticksUp();
     const auto haveAllEnded = [&] {
-        if (copy.hasOwnEnded() && ticksSince(askedAt) >= PATIENCE_SECONDS * sysClkRateGet())
+        if (copy.hasOwnEnded())
             leaveOutDead(panels, draft);
         return copy.hasOwnEnded() && copy.ended.contains(mainframe) && devicesOf(draft).size() <= copy.ended.size();
     };
@@ -316,7 +322,7 @@ static bool collectParts(const std::string& name, const std::string& path, std::
     // not its end.
     const auto haveAllCome = [&] {
         const auto isUnderWay = [&](const TDEVICE_INFO& other) {
-            return copy.told.contains(other.ipAddr) && !copy.ended.contains(other.ipAddr);
+            return copy.toldAt.contains(other.ipAddr) && !copy.ended.contains(other.ipAddr);
         };
         return std::ranges::count(copy.files | std::views::values, false) == 0 &&
                std::ranges::none_of(CDeviceTable::GetInstance()->GetDevices(DEV_PANEL), isUnderWay);
@@ -349,9 +355,8 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, int lo
 {
     const std::string path = pathOf(name);
     const auto panels = CDeviceTable::GetInstance()->GetDevices(DEV_PANEL);
-    begin(CAppControl::StoreAppliReady);
     // When another panel has loaded an application meanwhile, what the operator wanted to save isn't there any more.
-    const bool isStillThere = loadCount() == loadsBefore;
+    const bool isStillThere = begin(CAppControl::StoreAppliReady) && loadCount() == loadsBefore;
     const TAppSet settingsBefore = running::settings();
     const auto before = running::find();
     // The mainframe will name the new place from now on, though the old application runs until the new one is there.
@@ -400,7 +405,7 @@ void CAppArchiveCPStoreSupport::rename(CVideoObjectMsg& msg, const Keyword&)
     if (from.empty() || to.empty())
         return;
     const auto inUse = running::find();
-    if (inUse.directory == pathOf(from))
+    if (inUse.directory == pathOf(from) && !io::exists(pathOf(to)))
         running::note({pathOf(to), inUse.number, inUse.place});
     if (io::rename(pathOf(from).c_str(), pathOf(to).c_str()) == OK)
         settle();

@@ -826,3 +826,63 @@ TEST_F(KeptApplications, EndEachCopyWhateverIsLost)
         }
     });
 }
+
+// Another one has the name already, or the application is just being saved.
+TEST_F(KeptApplications, KeepAllPartsWhateverGetsAnotherName)
+{
+    live([&](peer::Mainframe&) {
+        plug({});
+        ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
+        Files files = afterStart(disk->files());
+        auto& list = files["appli/show/devices.ini"];
+        list = std::make_shared<const std::string>(*list + "CP2 = \"10.1.2.77\"\r\n");
+        files["appli/show/cp2"] = nullptr;
+        files["appli/show/cp2/appli_cp.ini"] = std::make_shared<const std::string>("its keys");
+        for (const auto& [path, contents] : Files(files))
+            if (path.starts_with("appli/show"))
+                files["appli/copy" + path.substr(std::strlen("appli/show"))] = contents;
+        for (const int ticksBefore : {-1, 0, 5, 20, 100}) {
+            plug(files);
+            EXPECT_EQ(carryOut(Store::LoadApplication), LOADED);
+            ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+            if (ticksBefore >= 0) {
+                send(Store::StoreApplication, "show");
+                taskDelay(ticksBefore);
+            }
+            send(Store::RenameApplication, "show", ticksBefore < 0 ? "copy" : "old");
+            taskDelay(MINUTE);
+            EXPECT_EQ(carryOut(Store::DeleteApplication, "copy"), "deleting done.");
+            EXPECT_EQ(carryOut(Store::StoreApplication, "last"), STORED);
+            EXPECT_TRUE(disk->files().contains("appli/last/cp2/appli_cp.ini")) << ticksBefore;
+        }
+    });
+}
+
+// Its mainframe lets it wait for files, and somebody saves meanwhile.
+TEST_F(KeptApplications, AreNotReplacedByWhatComesLate)
+{
+    u32 late = 0;
+    lan.loses = [&](const sockaddr_in& from, const sockaddr_in& to) {
+        return from.sin_addr.s_addr == late && ntohs(to.sin_port) != MESSAGE_PORT;
+    };
+    live([&](peer::Mainframe& mainframe) {
+        plug({});
+        ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
+        SetApplicationDir("/bd/appli/show");
+        const Files before = afterStart(disk->files());
+        const u32 own = CIPAddress::GetInstance()->MyAddress();
+        const Neighbour other(2, "10.1.2.77");
+        for (const int seconds : {10, 24, 30}) {
+            mainframe.set(KEY, CKey::KeyInvert, seconds % 4 == 0);
+            late = mainframe.address;
+            other.say(AC_EVENT, CSystem::ADDRESS, CSystem::LoadPanelApplication, mainframe.address, own, own, u8{0},
+                      u8{1}, std::string_view("/bd/appli/show"), std::string_view("other"));
+            taskDelay(1);
+            send(Store::StoreApplication, "show");
+            taskDelay(seconds * SECOND);
+            late = 0;
+            taskDelay(MINUTE);
+            EXPECT_TRUE(isSame(afterStart(disk->files()), before)) << seconds;
+        }
+    });
+}
