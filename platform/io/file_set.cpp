@@ -27,6 +27,22 @@ int keepTree(const std::string& path)
     return keep(path.c_str());
 }
 
+// A stick that is pulled and back at once is settled while somebody may still put a directory in place there.
+class Alone {
+public:
+    Alone() { semTake(mutex(), WAIT_FOREVER); }
+    ~Alone() { semGive(mutex()); }
+    Alone(const Alone&) = delete;
+    Alone& operator=(const Alone&) = delete;
+
+private:
+    static SEM_ID mutex()
+    {
+        static const SEM_ID only = semMCreate(SEM_Q_PRIORITY | SEM_DELETE_SAFE);
+        return only;
+    }
+};
+
 // Within one directory. The disk keeps the new name only with those of the directories above, which may be new as well.
 int move(const std::string& from, const std::string& to)
 {
@@ -161,8 +177,8 @@ std::string inDraft(const std::string& file)
 
 void breakOffDirectory(const std::string& directory)
 {
-    removeTree(draftOf(directory));
     board().brokenOff[directory] = ticksUp();
+    removeTree(draftOf(directory));
 }
 
 int beginDirectory(const std::string& directory)
@@ -182,7 +198,8 @@ int placeDirectory(const std::string& directory)
     const Outcome outcome;
     const TaskKeep untilPlaced;
     const std::string draft = draftOf(directory), replaced = directory + REPLACED_END;
-    if (keepTree(draft) != 0)
+    const Alone alone;
+    if (board().brokenOff.contains(directory) || keepTree(draft) != 0)
         return -1;
     if (isDirectory(directory) && move(directory, replaced) != 0)
         return settleReplaced(directory), -1;
@@ -207,6 +224,7 @@ int withdrawDirectory(const std::string& directory)
 
 void settleDrafts(const std::string& directory)
 {
+    const Alone alone;
     if (isDirectory(directory + ONLY_SET))
         removeOthers(directory);
     if (isDirectory(directory + WHOLE_SET))

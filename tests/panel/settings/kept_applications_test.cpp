@@ -207,6 +207,32 @@ TEST_F(KeptApplications, StayAsTheyWereWhenTheStickFails)
     });
 }
 
+TEST_F(KeptApplications, StayAsTheyWereWhenTheStickIsPulledForAMoment)
+{
+    live([&](peer::Mainframe& mainframe) {
+        plug({});
+        unsigned steps = 0;
+        disk->beforeStep = [&] { ++steps; };
+        ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
+        const Files old = afterStart(disk->files());
+        mainframe.set(KEY, CKey::KeyInvert, u8{1});
+        for (unsigned step = 0; step < steps && !HasFailure(); step += 3) {
+            SCOPED_TRACE("step " + std::to_string(step));
+            plug(old);
+            disk->beforeStep = [left = step]() mutable {
+                if (left-- != 0)
+                    return;
+                taskSpawnJob("tStick", 150, 20000, [] { io::settleDrafts("/bd"); });
+                taskDelay(1);
+            };
+            const bool isStored = carryOut(Store::StoreApplication) == STORED;
+            const Files found = afterStart(disk->files());
+            EXPECT_TRUE(isStored || isSame(found, old)) << namesOf(found);
+            EXPECT_EQ(found.size(), old.size()) << namesOf(found);
+        }
+    });
+}
+
 // Only the panel's own loader promises to tell its end.
 TEST_F(KeptApplications, AreSavedAndLoadedBesideASilentMainframe)
 {
