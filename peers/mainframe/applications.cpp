@@ -69,6 +69,7 @@ struct Part {
     int attempts = 0;
     bool isAsked = false;
     bool isBusy = false;  // with its part of the application before: it tells the end of that first
+    bool isSure = true;   // the list has been read since the panel is there
 };
 
 // The application that runs, and where it lies.
@@ -137,23 +138,37 @@ Place placeNow(Mainframe& mainframe)
     return {settings.serverAddress, mainframe.applicationName(), std::string(textIn(settings.storageLocation))};
 }
 
+// Another stick may be there by now, with an application of the same name: its part is another panel's.
+bool isStillListed(Mainframe& mainframe, const Place& place, const Part& part)
+{
+    const std::string line = "CP" + std::to_string(part.source) + " = \"" + net::dotted(part.panel) + '"';
+    std::string devices;
+    return !copy(mainframe, place.server, place.directory + "/devices.ini", "get", devices) ||
+           devices.find(line) != devices.npos;
+}
+
 // A panel that is loading already takes no notice.
 void bringParts(Mainframe& mainframe)
 {
     const std::vector<u32> panels = mainframe.panelAddresses();
-    for (Part& part : mainframe.own<Production>().parts)
-        part.isBusy &= std::ranges::count(panels, part.panel) != 0;  // one that has died tells no end
+    for (Part& part : mainframe.own<Production>().parts) {
+        const bool isThere = std::ranges::count(panels, part.panel) != 0;
+        part.isBusy &= isThere;  // one that has died tells no end
+        part.isSure &= isThere;
+    }
     const Production production = mainframe.own<Production>();
     const bool hasKeeperGone =
         production.place.server == production.asker && !std::ranges::count(panels, production.asker);
     for (const Part& part : production.parts) {
         if (part.state != Part::awaited || !mainframe.isRunning(part.panel))
             continue;
-        if (hasKeeperGone) {
+        const bool isUnsure = !part.isSure && part.panel != production.asker;
+        if (hasKeeperGone || (isUnsure && !isStillListed(mainframe, production.place, part))) {
             fail(mainframe, part.panel);
             continue;
         }
-        mainframe.own<Production>().find(part.panel)->isAsked = true;
+        Part& asked = *mainframe.own<Production>().find(part.panel);
+        asked.isAsked = asked.isSure = true;
         havePanel(mainframe, CSystem::LoadPanelApplication, part.panel, part.source, mainframe.address,
                   production.place);
     }
