@@ -1,6 +1,7 @@
 #include "installation/master/ftp_client.h"
 
 #include "platform/io/io.h"
+#include "platform/kernel/alone.h"
 #include "platform/kernel/shell.h"
 #include "platform/net/transfer.h"
 
@@ -15,22 +16,7 @@ enum Reply : int { PRELIMINARY = 1, COMPLETE = 2, TRANSIENT = 4 };
 namespace {
 
 // One operation of one client at a time: the devices' servers and the stick are slow enough.
-class Turn {
-public:
-    Turn() { semTake(lock(), WAIT_FOREVER); }
-    ~Turn() { semGive(lock()); }
-    Turn(const Turn&) = delete;
-    Turn& operator=(const Turn&) = delete;
-
-private:
-    static SEM_ID lock()
-    {
-        static SEM_ID all = nullptr;
-        if (all == nullptr)
-            all = semMCreate(SEM_Q_PRIORITY | SEM_DELETE_SAFE);
-        return all;
-    }
-};
+using Turn = Alone<struct Transfers>;
 
 struct RemotePath {
     std::string directory, name;

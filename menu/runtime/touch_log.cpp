@@ -4,6 +4,7 @@
 #include "menu/runtime/menu.h"
 #include "platform/graphics/input.h"
 #include "platform/io/io.h"
+#include "platform/kernel/alone.h"
 #include "platform/kernel/shell.h"
 #include "platform/toolkit/files.h"
 
@@ -24,20 +25,7 @@ struct Record {
 static_assert(sizeof(Record) == 60 && sizeof(ugl_event) == 40);
 
 // Start and stop come from the shell while the menu writes.
-class Lock {
-public:
-    Lock() { semTake(mutex(), WAIT_FOREVER); }
-    ~Lock() { semGive(mutex()); }
-    Lock(const Lock&) = delete;
-    Lock& operator=(const Lock&) = delete;
-
-private:
-    static SEM_ID mutex()
-    {
-        static const SEM_ID one = semMCreate(SEM_Q_PRIORITY | SEM_DELETE_SAFE);
-        return one;
-    }
-};
+using Lock = Alone<struct TouchLog>;
 
 FILE* logFile = nullptr;
 s64 lastAt = 0;

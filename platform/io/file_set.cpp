@@ -9,6 +9,7 @@
 #include "platform/io/io.h"
 #include "platform/io/listing.h"
 #include "platform/io/space.h"
+#include "platform/kernel/alone.h"
 
 #include <cstring>
 #include <strings.h>
@@ -28,20 +29,7 @@ int keepTree(const std::string& path)
 }
 
 // A stick that is pulled and back at once is settled while somebody may still put a directory in place there.
-class Alone {
-public:
-    Alone() { semTake(mutex(), WAIT_FOREVER); }
-    ~Alone() { semGive(mutex()); }
-    Alone(const Alone&) = delete;
-    Alone& operator=(const Alone&) = delete;
-
-private:
-    static SEM_ID mutex()
-    {
-        static const SEM_ID only = semMCreate(SEM_Q_PRIORITY | SEM_DELETE_SAFE);
-        return only;
-    }
-};
+using AloneWithDirectories = Alone<struct Directories>;
 
 // Within one directory. The disk keeps the new name only with those of the directories above, which may be new as well.
 int move(const std::string& from, const std::string& to)
@@ -198,7 +186,7 @@ int placeDirectory(const std::string& directory)
     const Outcome outcome;
     const TaskKeep untilPlaced;
     const std::string draft = draftOf(directory), replaced = directory + REPLACED_END;
-    const Alone alone;
+    const AloneWithDirectories alone;
     if (board().brokenOff.contains(directory) || keepTree(draft) != 0)
         return -1;
     if (isDirectory(directory) && move(directory, replaced) != 0)
@@ -224,7 +212,7 @@ int withdrawDirectory(const std::string& directory)
 
 void settleDrafts(const std::string& directory)
 {
-    const Alone alone;
+    const AloneWithDirectories alone;
     if (isDirectory(directory + ONLY_SET))
         removeOthers(directory);
     if (isDirectory(directory + WHOLE_SET))

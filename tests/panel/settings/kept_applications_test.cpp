@@ -97,6 +97,14 @@ protected:
         });
     }
 
+    // What another panel loads.
+    static void haveLoaded(const Neighbour& other, const peer::Mainframe& mainframe)
+    {
+        const u32 own = CIPAddress::GetInstance()->MyAddress();
+        other.say(AC_EVENT, CSystem::ADDRESS, CSystem::LoadPanelApplication, mainframe.address, own, own, u8{0}, u8{1},
+                  std::string_view("/bd/appli/show"), std::string_view("other"));
+    }
+
     // A mainframe that tells nothing, and pauses before each file that it brings to the place it was told.
     void beSilent(peer::Mainframe& mainframe, int pauseTicks)
     {
@@ -744,12 +752,10 @@ TEST_F(KeptApplications, AreNotReplacedByWhatAnotherPanelLoads)
         ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
         SetApplicationDir("/bd/appli/show");
         const Files before = afterStart(disk->files());
-        const u32 own = CIPAddress::GetInstance()->MyAddress();
         const Neighbour other(2, "10.1.2.77");
         for (const int ticksBefore : {0, 1, 5, 50}) {
             mainframe.set(KEY, CKey::KeyInvert, ticksBefore % 2 == 0);
-            other.say(AC_EVENT, CSystem::ADDRESS, CSystem::LoadPanelApplication, mainframe.address, own, own, u8{0},
-                      u8{1}, std::string_view("/bd/appli/show"), std::string_view("other"));
+            haveLoaded(other, mainframe);
             taskDelay(ticksBefore);
             EXPECT_EQ(carryOut(Store::StoreApplication), SAVE_FAILED) << ticksBefore;
             EXPECT_TRUE(isSame(afterStart(disk->files()), before)) << ticksBefore;
@@ -896,13 +902,11 @@ TEST_F(KeptApplications, AreNotReplacedByWhatComesLate)
         ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
         SetApplicationDir("/bd/appli/show");
         const Files before = afterStart(disk->files());
-        const u32 own = CIPAddress::GetInstance()->MyAddress();
         const Neighbour other(2, "10.1.2.77");
         for (const int seconds : {10, 24, 30}) {
             mainframe.set(KEY, CKey::KeyInvert, seconds % 4 == 0);
             late = mainframe.address;
-            other.say(AC_EVENT, CSystem::ADDRESS, CSystem::LoadPanelApplication, mainframe.address, own, own, u8{0},
-                      u8{1}, std::string_view("/bd/appli/show"), std::string_view("other"));
+            haveLoaded(other, mainframe);
             taskDelay(1);
             send(Store::StoreApplication, "show");
             taskDelay(seconds * SECOND);
