@@ -104,7 +104,7 @@ bool mayBeMisplaced() { return std::ranges::any_of(allNoted(), &Application::isM
 std::string directoryNotedLast()
 {
     for (const Application& one : allNoted() | std::views::reverse)
-        if (io::isDirectory(one.directory))
+        if (!one.isMisplaced())
             return one.directory;
     return {};
 }

@@ -27,7 +27,7 @@ Application find();
 void note(const Application& next);
 void noteOnly(const Application& one);
 bool mayBeMisplaced();
-std::string directoryNotedLast();  // of those that are there
+std::string directoryNotedLast();  // of what was loaded or saved, whatever gets another name meanwhile
 
 TAppSet settings();                          // the mainframe's: they name the place
 bool isNamed(const std::string& directory);  // as a place of this panel
