@@ -277,13 +277,20 @@ public:
     int rmdir(const std::string& path) override { return change(nfs::REMOVE_DIRECTORY, path); }
     int mkdir(const std::string& path) override { return create(nfs::MAKE_DIRECTORY, path, 0755) ? 0 : -1; }
 
-    // Not every server lets a rename replace a file: then that goes first. Whoever answers late may have done it already.
+    // Not every server lets a rename replace a file: then that steps aside. It goes last, since a large one may need longer
+    // than anybody waits for an answer. Whoever answers late may have done it already.
     int rename(const std::string& from, const std::string& to) override
     {
         if (move(from, to) == 0)
             return 0;
-        const bool isInTheWay = errno == EEXIST && !io::sameName(from, to) && remote->find(from);
-        return isInTheWay && unlink(to) == 0 ? move(from, to) : -1;
+        if (errno != EEXIST || io::sameName(from, to) || !remote->find(from))
+            return -1;
+        // A name of its own, since another panel may be at it, too. If it stays, it is a forgotten draft.
+        const std::string aside = to + ".~" + std::to_string(ticksUp()) + ".~new";
+        move(to, aside);
+        const bool isThere = move(from, to) == 0 || (!remote->find(from) && errno == ENOENT);
+        isThere ? unlink(aside) : move(aside, to);
+        return isThere ? 0 : -1;
     }
 
     int list(const std::string& path, std::vector<std::string>& names) override

@@ -28,6 +28,7 @@ public:
     s64 room = 1 << 30;                        // bytes that are free; a name takes some, too
     bool isPulled = false;                     // all fails from now on
     bool mayReplace = true;                    // by a rename
+    int removalTicks = 0;                      // that a file needs to go
     std::function<void()> beforeStep = [] {};  // that changes something, or keeps it
 
     Files cut(std::mt19937& chance) const
@@ -68,7 +69,12 @@ public:
             return put(folder, nameOf(path), std::make_shared<Node>(Node{.isFolder = true}));
         });
     }
-    int unlink(const std::string& path) override { return erase(path, false); }
+    int unlink(const std::string& path) override
+    {
+        const int result = erase(path, false);
+        taskDelay(result == 0 ? removalTicks : 0);
+        return result;
+    }
     int rmdir(const std::string& path) override { return erase(path, true); }
     int rename(const std::string& from, const std::string& to) override
     {

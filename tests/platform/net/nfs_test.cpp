@@ -84,6 +84,7 @@ void replaceOnADiskThatRefuses()
 {
     const auto disk = std::make_shared<ForgetfulDisk>();
     disk->mayReplace = false;
+    disk->removalTicks = 4 * sysClkRateGet();  // longer than the client waits for an answer
     on(1, [&] {
         io::volumeAdd("/hd0", disk);
         nfsdInit(1, 1, 25, 0, 0, 0);
