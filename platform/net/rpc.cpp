@@ -8,8 +8,6 @@
 namespace net::rpc {
 namespace {
 
-constexpr int SILENCE_SECONDS = 3;
-
 enum { CALL = 0, REPLY = 1, RPC_VERSION = 2, NO_AUTHENTICATION = 0, UNIX_AUTHENTICATION = 1 };
 
 std::size_t padded(std::size_t size) { return (size + 3) & ~std::size_t{3}; }
@@ -88,9 +86,11 @@ std::optional<std::string> call(u32 address, int port, Program program, int vers
     const std::string sent = header(id, program, version, procedure) + arguments.bytes;
     const sockaddr_in server = socketAddress(address, port);
     const auto socket = socketMake(SOCK_DGRAM);
-    const int repeatTicks = sysClkRateGet();  // a slow server carries out each repeated call, too, before the next one
     int code = ETIMEDOUT;
-    for (int tries = SILENCE_SECONDS; tries > 0; --tries) {
+    // A slow server carries out each repeated call, too, before the next one. So a call is repeated quickly only when two
+    // seconds have brought no answer.
+    for (const int partOfSecond : {1, 1, 4, 4, 4, 4}) {
+        const int repeatTicks = sysClkRateGet() / partOfSecond;
         if ((code = socket->send(sent, server)))
             break;
         code = ETIMEDOUT;

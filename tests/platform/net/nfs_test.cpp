@@ -262,3 +262,18 @@ TEST(MemoryLan, UsesASlowDisk)
         EXPECT_EQ(fileRead("/mfhdd/clip"), pattern(50'000));
     });
 }
+
+TEST(MemoryLan, CopiesALargeFileByNfsUnderLoss)
+{
+    live(IN_MEMORY, {.lostOf1000 = 100}, [] {
+        on(1, [] {
+            diskAdd("/hd0");
+            nfsdInit(1, 1, 25, 0, 0, 0);
+            nfsExport("/hd0");
+        });
+        kernel::settle();
+        EXPECT_EQ(nfs2Mount("127.0.0.3", "/hd0", "/mfhdd"), 0);
+        EXPECT_EQ(io::writeWhole("/mfhdd/clip", pattern(4'000'000)), 0);
+        return std::string();
+    });
+}
