@@ -284,8 +284,10 @@ public:
             return;
         case ADDRESS:
             master()->SendIPAddress(slot, text);
-            if (statusOf(slot) & APPLICATION_RUNS &&
-                ask(slot, "IP address has been changed; to ensure\nproper operation, the device should be reset.\n"
+            if (!(statusOf(slot) & APPLICATION_RUNS))
+                return;
+            eventManager->SetCause(Cause::ITSELF);  // he reaches for the page below
+            if (ask(slot, "IP address has been changed; to ensure\nproper operation, the device should be reset.\n"
                           "Do you want to reset the device now?") == Answer::YES)
                 DevicePage::SaveReset(slot, DevicePage::RESET);
             return;

@@ -51,9 +51,12 @@ void CYMSlaveEventDispatcher::Poll()
     if (DeviceState() == D_OFF || !master || eventReceive(~0u, EVENTS_ANY, NO_WAIT, &events) != OK)
         return;
     forEachBit(events, [&](unsigned event) {
+        const auto receive = [&](unsigned change) {
+            ZafWindowObject::eventManager->SetCause(Cause::ITSELF);  // also when he has just answered the last one
+            receiveEvent(event, change);
+        };
         if (event >= FIRST_MASTER_EVENT)
-            return receiveEvent(event, WHOLE);
-        const auto receive = [&](unsigned change) { receiveEvent(event, change); };
+            return receive(WHOLE);
         const u32 changes = master->GetSlaveEvents(static_cast<int>(event));
         forEachBit(changes & SLAVE_ERROR, receive);  // first, since the rest may be what the device did afterwards
         forEachBit(changes & ~u32{SLAVE_ERROR}, receive);

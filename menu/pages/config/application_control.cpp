@@ -15,6 +15,7 @@
 #include "platform/graphics/font.h"
 #include "platform/io/io.h"
 #include "platform/io/listing.h"
+#include "platform/toolkit/application.h"
 
 #include <algorithm>
 
@@ -142,13 +143,19 @@ bool hasRoom()
            static_cast<double>(disk.f_bsize) * static_cast<double>(disk.f_bavail) > LEAST;
 }
 
+bool mayReplace()
+{
+    // He has just touched OK, and may do so once more.
+    ZafWindowObject::eventManager->SetCause(Cause::ITSELF);
+    return confirm("An application with this name already exists\non the USB stick. Do you want to overwrite it?");
+}
+
 void saveAs(const std::string& newName)
 {
     clearReports();
     if (!hasRoom())
         return tell("Not enough space left on USB stick\n(less than 10 MB)");
-    if (io::exists(std::string(FOLDER) + '/' + newName) &&
-        !confirm("An application with this name already exists\non the USB stick. Do you want to overwrite it?"))
+    if (io::exists(std::string(FOLDER) + '/' + newName) && !mayReplace())
         return;
     send(Store::SetApplicationBase, FOLDER);
     send(Store::StoreApplication, newName);

@@ -7,6 +7,7 @@
 #include "menu/pages/pages.h"
 #include "panel/settings/control_panel.h"
 #include "platform/io/listing.h"
+#include "platform/toolkit/application.h"
 
 #include <sys/statvfs.h>
 
@@ -32,6 +33,8 @@ std::string serverName() { return server().isRemote ? "hard disk" : "USB stick";
 
 ZafEventType askToOverwriteFile()
 {
+    // He has typed a name, and reaches for the page below.
+    ZafWindowObject::eventManager->SetCause(Cause::ITSELF);
     return ask(CYMDialog::DLG_YES_NO_CANCEL,
                "A file with this name already exists\non the " + serverName() + ". Do you want to overwrite it?");
 }

@@ -155,6 +155,28 @@ TEST(DeviceControl, AQuestionEndsWithoutAnAnswer)
     });
 }
 
+// Two devices have finished together: what the second one asks opens when the first question is answered.
+TEST(DeviceControl, NoQuestionIsAnsweredUnread)
+{
+    onMenu([](ZafApplication& application) {
+        DeviceControl menu(application);
+        menu.master.hasStick = false;
+        taskSpawn(
+            "tOperator", 2, 0, 20000, +[] {
+                EXPECT_TRUE(hand::waitFor("Device 10.0.0.20:"));
+                for (int touches = 2; touches > 0; --touches)
+                    screen::tap(320, 280);  // OK
+                EXPECT_EQ(s_master->take(), "reset 0 0");
+                taskDelay(SECOND / 2);
+                screen::tap(320, 280);
+            });
+        menu.master.events[0] |= SLAVE_INSTALLATION_FINISHED;
+        eventSend(taskIdSelf(), 1u);
+        menu.changed(3, SLAVE_INSTALLATION_FINISHED);
+        EXPECT_EQ(menu.master.take(), "reset 3 0");
+    });
+}
+
 // Who starts an installation does other things meanwhile.
 TEST(DeviceControl, AnInstallationOutlivesThePage)
 {

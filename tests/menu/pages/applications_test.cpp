@@ -4,6 +4,7 @@
 #include "menu/controls/menu_page.h"
 #include "menu/pages/config/device_addresses.h"
 #include "platform/electronics/front_panel.h"
+#include "platform/graphics/screen.h"
 #include "platform/net/lan.h"
 #include "tests/menu/device_control/master.h"
 #include "tests/menu/pages/running_menu.h"
@@ -81,8 +82,9 @@ TEST_F(Applications, AreSavedAndLoadedWithAStick)
 
         mainframe.takeCommands();
         hand::touch("Save");
-        hand::touch("OK");
-        EXPECT_TRUE(hand::sees("An application with this name")) << "the running one is called so now";
+        for (int touches = 2; touches > 0; --touches)
+            screen::tap(265, 270);  // OK, and once more before he has read what is asked then
+        EXPECT_TRUE(hand::waitFor("An application with this name")) << "the running one is called so now";
         hand::touch("Cancel");
         EXPECT_EQ(commandsTo(mainframe), "");
         hand::touch("Load");
