@@ -71,6 +71,7 @@ void PanelTableDigipots::GiveBack(CYMTable& table, int) { m_claims.erase(&table)
 void PanelTableDigipots::receiveAd(EPublisherType, unsigned)
 {
     const TPanelStatic& now = panelState().now;
+    ++panelState().choices;  // the page may be about another line now
     const DigipotClaim* const inForce = DigipotClaim::inForce(now.tableIncrStep);
     for (const auto& [table, claim] : m_claims)
         if (claim.get() == inForce)

@@ -55,3 +55,33 @@ TEST_F(PageBelow, TakesNoTouchOfTheHomePageWhenItComesBackWithTheMainframe)
         EXPECT_EQ(commandsTo(mainframe), "");
     });
 }
+
+// What has gone is still meant when something else comes to its place.
+TEST_F(PageBelow, TakesNoTouchOfAControlThatComesInTwoSteps)
+{
+    operate([](peer::Mainframe& mainframe) {
+        openKey(mainframe);
+        taskDelay(SECOND);
+        const ZafPositionStruct place = hand::find("FGD\nFade")->ConvertToScreenPosition({30, 30});
+        for (const u8 mode : {0x20, 0x60}) {  // nothing lies there with the first one
+            mainframe.set(KEY_1, CKey::KeyModeDisplay, mode);
+            look();
+        }
+        const std::string before = hand::screen();
+        screen::tap(place.column, place.line);
+        look();
+        EXPECT_EQ(hand::screen(), before);
+    });
+}
+
+TEST_F(PageBelow, TakesATouchAtOnceAfterTheOperatorsOwnKnob)
+{
+    operate([](peer::Mainframe&) {
+        open(MID_INSTALL_DIAGNOSIS);
+        taskDelay(SECOND);
+        electronics::frontPanel().turn(electronics::Address{0x5C00}, -3);  // the list goes on to the mainframe
+        taskDelay(SECOND / 4);
+        hand::touch("Modify\nTrap IP");
+        EXPECT_TRUE(hand::sees("Space")) << hand::screen();
+    });
+}
