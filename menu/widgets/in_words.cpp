@@ -15,6 +15,9 @@
 #include "platform/io/io.h"
 #include "platform/kernel/shell.h"
 #include "platform/toolkit/application.h"
+#include "platform/toolkit/missed.h"
+
+#include <optional>
 
 namespace {
 
@@ -118,9 +121,9 @@ std::string inOneLine(std::string text)
     return text;
 }
 
-void touchText(const char* text)
+// The middle of what bears this text now, where a touch of it does something.
+std::optional<ZafPositionStruct> placeOf(const std::string& wanted)
 {
-    const std::string given = fromUtf8(text), wanted = inOneLine(given);
     screen::settle();
     std::vector<Told> all;
     read(all);
@@ -128,8 +131,21 @@ void touchText(const char* text)
     for (const Told& each : all)
         if (inOneLine(each.words.text) == wanted && (found == nullptr || (each.canBeTouched && !found->canBeTouched)))
             found = &each;
-    if (found != nullptr)
-        screen::tap(found->middle.column, found->middle.line);
+    return found != nullptr ? std::optional(found->middle) : std::nullopt;
+}
+
+void touchText(const char* text)
+{
+    const std::string given = fromUtf8(text), wanted = inOneLine(given);
+    auto place = placeOf(wanted);
+    // Whoever types this has seen it. What comes after that is still unseen at the end, and takes no touch.
+    const s64 typedAt = ticksUp();
+    while (place && isMissed(typedAt) && ZafWindowObject::windowManager->IsUnseen(*place)) {
+        taskDelay(1);
+        place = placeOf(wanted);  // it may have gone meanwhile
+    }
+    if (place)
+        screen::tap(place->column, place->line);
     else
         printErr("touch: nothing bears %s\n", quoted(given).c_str());
 }

@@ -156,6 +156,7 @@ public:
     // closed by itself, nobody has seen it yet: for half a second a touch is meant for what was there before, and does
     // nothing. A change just after a touch is the switcher's answer to that.
     void Turn(ZafWindowObject& object);
+    bool IsUnseen(const ZafPositionStruct& screen) const;  // a touch there does nothing now
 
     // This part of the screen is painted in the next pass.
     void Damage(const ZafRegionStruct& screen);
@@ -183,7 +184,6 @@ private:
     ZafEventType Press(const ZafEventStruct& event);
     ZafEventType Deliver(ZafWindowObject& window, const ZafEventStruct& event);
     void Turn(const ZafRegionStruct& place, Cause cause);
-    bool IsUnseen(const ZafPositionStruct& screen) const;
     void FocusPressed(ZafWindowObject* object);
     ZafWindowObject* HitWindow(const ZafPositionStruct& screen) const;
     void Hold(const ZafReference<>& object);

@@ -3,6 +3,7 @@
 #include "menu/pages/pages.h"
 #include "menu/params/worked_on.h"
 #include "platform/graphics/screen.h"
+#include "platform/kernel/shell.h"
 #include "tests/menu/pages/running_menu.h"
 #include "tests/ticks.h"
 
@@ -53,6 +54,49 @@ TEST_F(PageBelow, TakesNoTouchOfTheHomePageWhenItComesBackWithTheMainframe)
         screen::tap(place.column, place.line);
         look();
         EXPECT_EQ(commandsTo(mainframe), "");
+    });
+}
+
+// With the second one, something else has the same text.
+TEST_F(PageBelow, TakesNoTouchOfAScriptForWhatHasGone)
+{
+    operate([](peer::Mainframe& mainframe) {
+        openKey(mainframe);
+        const auto choose = [&](u8 mode) {
+            mainframe.set(KEY_1, CKey::KeyModeDisplay, mode);
+            look();
+        };
+        static const char* command;
+        for (const auto& [mode, typed, next] :
+             {std::tuple(0x20, "touch \"Gain\"", 0x10), {0x10, "touch \"Normal\"", 0x60}}) {
+            choose(0x22);
+            taskDelay(SECOND);
+            choose(static_cast<u8>(mode));
+            command = typed;
+            taskSpawn(
+                "tScript", 100, 0, 20000, +[] { shellCall(command); });
+            look();
+            choose(static_cast<u8>(next));  // another group lies there now
+            const std::string before = hand::screen();
+            taskDelay(SECOND);
+            EXPECT_EQ(hand::screen(), before) << typed;
+        }
+    });
+}
+
+TEST_F(PageBelow, TakesATouchOfAScriptForWhatHasJustCome)
+{
+    operate([](peer::Mainframe& mainframe) {
+        openKey(mainframe);
+        mainframe.set(KEY_1, CKey::KeyModeDisplay, u8{0x22});
+        look();
+        taskDelay(SECOND);
+        mainframe.set(KEY_1, CKey::KeyModeDisplay, u8{0x10});
+        look();
+        taskSpawn(
+            "tScript", 100, 0, 20000, +[] { shellCall("touch \"Normal\""); });
+        taskDelay(SECOND);
+        EXPECT_TRUE(hand::sees("Select Output")) << hand::screen();
     });
 }
 
