@@ -169,6 +169,8 @@ Picture picture()
 
 unsigned copies() { return display().copies; }
 
+void presentAgain() { present(display().shown); }
+
 bool save(const Picture& picture, const std::string& hostPath)
 {
     cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, picture.width, picture.height);

@@ -253,6 +253,7 @@ bool open(const char* title)
         return false;
     }
     shown = std::move(window);
+    presentAgain();
     return true;
 }
 

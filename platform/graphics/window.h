@@ -7,6 +7,8 @@ namespace screen {
 
 // Hands the window a finished picture; does nothing without a window. Never waits.
 void present(const ugl_bitmap& picture);
+// Hands it what the display shows already.
+void presentAgain();
 
 // X11 ends a process that loses its display. After this call only the thread of the window ends, and the panel goes on
 // without it.
