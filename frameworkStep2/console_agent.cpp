@@ -53,7 +53,6 @@ void ConsoleMta::Init()
 // What has come is shown before each command.
 void ConsoleMta::Run()
 {
-    io::taskStdSet(0, 0);
     io::printf("\nConsole MTA is running");
     PrintHelp();
     char line[1100];
@@ -117,8 +116,10 @@ void ConsoleMta::RcvMsg(CsmMsg& msg)
     DumpCsmMsg(&msg);
 }
 
-void ConsoleMtaMain()
+void ConsoleMtaMain(SEM_ID hasInput)
 {
+    io::taskStdSet(0, 0);
+    semGive(hasInput);
     io::printf("\n--------------------------------------------------------"
                "\n Wilkommen to the Console Message Transport Agent");
     ConsoleMta agent;
@@ -129,9 +130,13 @@ void ConsoleMtaMain()
 
 int StartConsoleMta()
 {
-    const int task = taskSpawn("tCnsleMta", 95, 0, 10000, ConsoleMtaMain);
+    const SEM_ID hasInput = semBCreate(SEM_Q_FIFO, SEM_EMPTY);  // else the shell may take the next line
+    const int task = taskSpawn("tCnsleMta", 95, 0, 10000, ConsoleMtaMain, hasInput);
     if (task == ERROR)
         io::printf("taskspawn of CnsleMta failed\n");
+    else
+        semTake(hasInput, WAIT_FOREVER);
+    semDelete(hasInput);
     return task;
 }
 SHELL_COMMAND(StartConsoleMta);
