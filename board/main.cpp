@@ -51,15 +51,15 @@ void keepStandardPlaces()
             (void)!open("/dev/null", O_RDWR);  // takes the lowest free place, which is this one
 }
 
-// Ctrl-C and SIGTERM end the run as `exit` does; a second one, or a run that does not end, ends the process.
+// Ctrl-C and SIGTERM end the run as `exit` does; a run that does not end is ended. A second signal says nothing new:
+// `timeout` and a terminal that closes send theirs twice.
 void watchSignals(const sigset_t& signals)
 {
     int number = 0;
     sigwait(&signals, &number);
     isEnded = true;
     kernel::stop(0);
-    const timespec patience{5, 0};
-    sigtimedwait(&signals, nullptr, &patience);
+    sleep(5);
     static constexpr char text[] = "board: a task does not give the processor back; ended all the same\n";
     (void)!write(2, text, sizeof text - 1);
     std::_Exit(1);
