@@ -28,4 +28,6 @@ void screen::outliveDisplay()
         reinterpret_cast<decltype(&XSetIOErrorHandler)>(function)(endThread);
 }
 
+void screen::loseDisplay() { endThread(nullptr); }
+
 bool screen::isDisplayLost() { return isLost; }

@@ -205,9 +205,11 @@ void Window::serve(const SDL_Event& event)
         y = std::clamp(line, 0, HEIGHT - 1);
     };
     const bool isClosed = event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_CLOSE;
-    if (event.type == SDL_QUIT || isClosed) {
+    if (isClosed) {
         ended = true;
         kernel::stop(0);
+    } else if (event.type == SDL_QUIT && !ended) {  // no window was closed
+        screen::loseDisplay();
     } else if (event.type == SDL_MOUSEBUTTONDOWN && event.button.button == SDL_BUTTON_LEFT) {
         place(event.button.x, event.button.y);
         touched = true;
