@@ -1,6 +1,8 @@
 // One task at a time, of all that name the same purpose:
 //
-//     const Alone<struct Log> alone;     until the end of the block
+//     using AloneWithLog = Alone<struct Log>;     outside of functions: each would have a lock of its own
+//
+//     const AloneWithLog alone;     until the end of the block
 
 #pragma once
 
