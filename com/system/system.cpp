@@ -7,6 +7,7 @@
 #include "com/messages/command.h"
 #include "com/network/addresses.h"
 #include "com/network/announcement.h"
+#include "com/network/device_table.h"
 #include "com/settings/environment_file.h"
 #include "com/settings/settings.h"
 #include "com/system/users.h"
@@ -133,6 +134,7 @@ void CSystem::GetSysOptions()
 {
     constexpr u32 TICKS_TO_ANSWER = 400;
     areOptionsTold = false;
+    announcedType = deviceAtMainframe();
     CCommandSender().SendTo(ADDR_MAINFRAME, 0, AC_READ, ADDRESS, HWOptions);
     CTickScheduler::GetInstance()->StopBlink(&nextQuestion);  // of the attachment before
     CTickScheduler::GetInstance()->ScheduleAfter(TICKS_TO_ANSWER, &nextQuestion, {this, &CSystem::askAgain});
@@ -143,6 +145,12 @@ void CSystem::askAgain(Arg, Arg, Arg)
 {
     if (!areOptionsTold && operationPhase == OP_NORMAL)
         GetSysOptions();
+}
+
+// What others do while the panel attaches itself is handled before the answer comes.
+EDeviceType CSystem::mainframeType() const
+{
+    return areOptionsTold ? GenericType(GetSOVecIdx(MF_TYPE)) : announcedType;
 }
 
 void CSystem::takeOptions(CVideoObjectMsg& msg, const Keyword&)

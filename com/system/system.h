@@ -11,6 +11,7 @@
 #include <memory>
 
 class UserList;
+enum EDeviceType : u8;
 struct TAppLoad;
 
 struct TSystemEnvironment {
@@ -37,6 +38,8 @@ public:
 
     void GetSysOptions();       // asks the mainframe for its hardware until it answers
     void beginWaitingCopies();  // the panel's parts of applications that others have saved or loaded meanwhile
+
+    EDeviceType mainframeType() const;  // as it has announced itself, until it tells its hardware
 
     std::string_view GetDeviceName() const;  // empty: the operator gave none
     bool IsAmericanizedKey() const { return record<TSystemEnvironment>().americanizedKey != 0; }
@@ -82,6 +85,7 @@ private:
 
     std::array<Stored<u16>, 3> boardSerialNumbers{0xFFFF, 0xFFFF, 0xFFFF};
     std::unique_ptr<UserList> userList;
+    EDeviceType announcedType{};
     bool areOptionsTold = false;
     JobHandle nextQuestion = 0;  // for them
 };

@@ -8,6 +8,7 @@
 #include "com/memory/memory.h"
 #include "com/messages/command.h"
 #include "com/model/crossbar.h"
+#include "com/model/wipe.h"
 #include "com/network/attach.h"
 #include "com/network/device_table.h"
 #include "com/settings/application_settings.h"
@@ -66,8 +67,10 @@ TEST_F(RunningPanel, TakesTheMainframesStateWhenItAttaches)
 // The mainframe may tell the panel something as soon as it has taken it, and need not write it into a file.
 TEST_F(RunningPanel, HearsWhatOthersDoWhileItAttaches)
 {
+    setup.type = 0x84;
     start([&](peer::Mainframe& mainframe) {
-        constexpr TCmdDestObj MEMORY{CD_ME1, CMemo::INSTANCE};
+        constexpr TCmdDestObj MEMORY{CD_ME1, CMemo::INSTANCE}, WIPE{CD_ME1, FIRST_WIPE};
+        constexpr u16 PATTERN_OF_THIS_KIND = 301;
         constexpr u8 REGISTER = 5;
         ASSERT_TRUE(waitFor(2000, [&] { return mainframe.connects > 0; }));
         mainframe.tellPanel(mainframe.panelAddresses().front(), MEMORY, CMemo::Dir,
@@ -75,8 +78,10 @@ TEST_F(RunningPanel, HearsWhatOthersDoWhileItAttaches)
         ASSERT_TRUE(waitFor(2000, [&] { return console.find("reglst.bin") != std::string::npos; }));
         mainframe.set(CROSSBAR, CCrossbar::SetProgram, TVideoInputNumber(4));
         mainframe.set(CROSSBAR, CCrossbar::SetProgram, TVideoInputNumber(5));
+        mainframe.set(WIPE, CWipe::PatternNo, PATTERN_OF_THIS_KIND);
         ASSERT_TRUE(mainframe.waitForPanel(2000));
         EXPECT_EQ(crossbar().value(CCrossbar::SetProgram), 5);
+        EXPECT_EQ(CDataBase::GetInstance()->GetEntryVideoObject(WIPE)->value(CWipe::PatternNo), PATTERN_OF_THIS_KIND);
         EXPECT_EQ(registersOf(MEMORY)[REGISTER].registerType, SNAPSHOT);
     });
 }
