@@ -91,13 +91,29 @@ void note(const Application& next)
 
 void noteOnly(const Application& one) { write({one}); }
 
-Application find()
+// Of several that have a place the one that was noted last runs.
+template <class Condition>
+static Application lastThere(Condition hasPlace)
 {
     for (const Application& one : allNoted() | std::views::reverse)
-        if (isNamed(one.place) && io::isDirectory(one.directory) && applicationAt(one.directory).number == one.number)
+        if (hasPlace(one.place) && io::isDirectory(one.directory) && applicationAt(one.directory).number == one.number)
             return one;
     return {};
 }
+
+void noteMove(const std::string& from, const std::string& to)
+{
+    std::vector<Application> all = allNoted();
+    for (const Application& one : allNoted())
+        if (one.directory == from && lastThere([&](const std::string& place) { return place == one.place; }) == one) {
+            const Application moved{to, one.number, one.place};
+            std::erase(all, moved);  // it had this name before
+            all.push_back(moved);
+        }
+    write(all);
+}
+
+Application find() { return lastThere(isNamed); }
 
 bool mayBeMisplaced() { return std::ranges::any_of(allNoted(), &Application::isMisplaced); }
 

@@ -26,6 +26,7 @@ Application find();
 // after the last one what does. Of several that are there the one that was noted last runs.
 void note(const Application& next);
 void noteOnly(const Application& one);
+void noteMove(const std::string& from, const std::string& to);  // what runs in `from` may lie in `to` from now on
 bool mayBeMisplaced();
 std::string directoryNotedLast();  // of what was loaded or saved, whatever gets another name meanwhile
 

@@ -244,8 +244,11 @@ void CAppArchiveCPStoreSupport::loadApplication(const std::string& name)
     };
     const bool isLoaded = carryOut(command, [&] { return !copy.isGood || (copy.hasOwnEnded() && latePanel() == 0); });
     // The panels load after the mainframe. From then on this one runs, whether all have got their parts or not.
-    if (std::ranges::any_of(copy.ended, [](u32 device) { return device != CIPAddress::GetInstance()->MyMFAddress(); }))
+    if (std::ranges::any_of(copy.ended,
+                            [](u32 device) { return device != CIPAddress::GetInstance()->MyMFAddress(); })) {
         running::noteOnly(loaded);
+        devicesLoaded = devices;
+    }
     reportEnd(CAppControl::LoadAppliReady,
               isLoaded ? failureOf(latePanel(), ": load failed!") : "Application load failed!");
 }
@@ -355,18 +358,20 @@ void CAppArchiveCPStoreSupport::storeApplication(const std::string& name, int lo
 {
     const std::string path = pathOf(name);
     const auto panels = CDeviceTable::GetInstance()->GetDevices(DEV_PANEL);
-    // When another panel has loaded an application meanwhile, what the operator wanted to save isn't there any more.
-    const bool isStillThere = begin(CAppControl::StoreAppliReady) && loadCount() == loadsBefore;
+    // Without the mainframe nobody can tell which application runs. When another panel has loaded one meanwhile, what the
+    // operator wanted to save isn't there any more.
+    if (!begin(CAppControl::StoreAppliReady) || loadCount() != loadsBefore)
+        return reportEnd(CAppControl::StoreAppliReady, "Application save failed!");
     const TAppSet settingsBefore = running::settings();
     const auto before = running::find();
     // The mainframe will name the new place from now on, though the old application runs until the new one is there.
     running::note({before.directory, before.number, path});
-    bool isStored = isStillThere && io::beginDirectory(path) == OK && collectParts(name, path, panels);
+    bool isStored = io::beginDirectory(path) == OK && collectParts(name, path, panels);
     // A panel that couldn't load its part has none to bring, though its operator works with it.
     const std::string devices = listIn(io::draftOf(path)), devicesBefore = listIn(before.directory);
     const u32 leftOut = findPanel(panels, [&](u32 other) {
         return !isListed(dotted(other), devices) &&
-               (isListed(dotted(other), devicesBefore) || control().lacksPart(other));
+               (isListed(dotted(other), devicesBefore + devicesLoaded) || control().lacksPart(other));
     });
     isStored = isStored && keepOtherParts(before.directory, io::draftOf(path)) && takePlace(path);
     if (isStored)
@@ -404,9 +409,8 @@ void CAppArchiveCPStoreSupport::rename(CVideoObjectMsg& msg, const Keyword&)
     const std::string from = takeName(data, isName), to = takeName(data, isNewName);
     if (from.empty() || to.empty())
         return;
-    const auto inUse = running::find();
-    if (inUse.directory == pathOf(from) && !io::exists(pathOf(to)))
-        running::note({pathOf(to), inUse.number, inUse.place});
+    if (!io::exists(pathOf(to)))  // else that is another one, and both keep their names
+        running::noteMove(pathOf(from), pathOf(to));
     if (io::rename(pathOf(from).c_str(), pathOf(to).c_str()) == OK)
         settle();
 }

@@ -45,5 +45,6 @@ private:
     std::string pathOf(const std::string& name) const { return base + '/' + name; }
 
     std::string base, current;
-    const Turns turns;  // those who change the directories wait for each other
+    std::string devicesLoaded;  // the list of the application that was loaded last
+    const Turns turns;          // those who change the directories wait for each other
 };

@@ -862,7 +862,7 @@ TEST_F(KeptApplications, EndEachCopyWhateverIsLost)
 // Another one has the name already, or the application is just being saved.
 TEST_F(KeptApplications, KeepAllPartsWhateverGetsAnotherName)
 {
-    live([&](peer::Mainframe&) {
+    live([&](peer::Mainframe& mainframe) {
         plug({});
         ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
         Files files = afterStart(disk->files());
@@ -883,10 +883,77 @@ TEST_F(KeptApplications, KeepAllPartsWhateverGetsAnotherName)
             }
             send(Store::RenameApplication, "show", ticksBefore < 0 ? "copy" : "old");
             taskDelay(MINUTE);
+            send(Store::SetApplicationBase, "/bd/appli");  // the page opens again
+            taskDelay(MINUTE);
             EXPECT_EQ(carryOut(Store::DeleteApplication, "copy"), "deleting done.");
             EXPECT_EQ(carryOut(Store::StoreApplication, "last"), STORED);
             EXPECT_TRUE(disk->files().contains("appli/last/cp2/appli_cp.ini")) << ticksBefore;
         }
+        {
+            const ModelLock lock;
+            CAppSettings* const settings = CDataBase::GetInstance()->GetEntry(CAppSettings::ADDRESS);
+            settings->ClearSettings();  // as after a start, and the mainframe is away
+            mainframe.plug(false);
+            CInitPhase::GetInstance()->RestartPanelRequest();
+        }
+        EXPECT_EQ(carryOut(Store::StoreApplication, "last"), SAVE_FAILED);
+        for (int left = 10; left > 0; --left) {
+            send(Store::RenameApplication, "last", "first");
+            send(Store::RenameApplication, "first", "last");
+        }
+        std::string noted;
+        io::readWhole("/ramdisk/lastappl.txt", noted);
+        EXPECT_LT(noted.size(), 1000u) << "it grows whenever one gets a former name again";
+        taskDelay(MINUTE);
+        mainframe.plug(true);
+        ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+        EXPECT_EQ(carryOut(Store::StoreApplication, "last"), STORED);
+        EXPECT_TRUE(disk->files().contains("appli/last/cp2/appli_cp.ini")) << "saved without the mainframe before";
+    });
+}
+
+// It was off while the application was loaded from one stick and saved on another one. The mainframe doesn't ask it for
+// what it works with, which is another application's.
+TEST_F(KeptApplications, TellWhichPanelIsLeftOut)
+{
+    live([&](peer::Mainframe& mainframe) {
+        constexpr const char* OTHER = "10.1.2.77";
+        constexpr u8 APPLICATION = 1;  // a panel tells the number that the mainframe has given it, and works with 0
+        plug({});
+        ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
+        const Files withoutIt = afterStart(disk->files());
+        Files files = withoutIt;
+        auto& list = files["appli/show/devices.ini"];
+        list = std::make_shared<const std::string>(*list + "CP2 = \"" + OTHER + "\"\r\n");
+        files["appli/show/cp2"] = nullptr;
+        files["appli/show/cp2/appli_cp.ini"] = std::make_shared<const std::string>("its keys");
+        plug(files);
+        ASSERT_EQ(carryOut(Store::LoadApplication), LOADED);
+        ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+        plug({});
+        EXPECT_EQ(carryOut(Store::StoreApplication), STORED);
+
+        CDeviceTable::GetInstance()->SetPongThreshold(0);  // it stays on the network
+        Neighbour panel(2, OTHER);
+        panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::IAmReady, std::array<u8, 6>{}, net::inet_addr(OTHER),
+                  u8{0x1F}, std::string_view("Other"), mainframe.address, u32{0}, APPLICATION);
+        panel.partner = setup.address;
+        panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::ConnectMF, net::inet_addr(OTHER), u8{0x1F},
+                  std::string_view("Other"));
+        panel.say(AC_SET_ABSOLUTE, CSystem::ADDRESS, CSystem::PanelToNormalOperation);
+        taskDelay(2 * SECOND);
+        for (int repeats = 0; repeats < 2; ++repeats)
+            EXPECT_EQ(carryOut(Store::StoreApplication), "IP77: save failed!");
+
+        plug(withoutIt);
+        ASSERT_EQ(carryOut(Store::LoadApplication), LOADED);
+        ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+        EXPECT_EQ(carryOut(Store::StoreApplication), STORED);
+        panel.partner = "10.1.2.3";
+        panel.say(AC_ANSWER, CAppControl::ADDRESS, CAppControl::LoadAppliReady, net::inet_addr(OTHER), u8{0},
+                  std::string_view("Application load failed!"));
+        taskDelay(SECOND);
+        EXPECT_EQ(carryOut(Store::StoreApplication), "IP77: save failed!") << "it has told that it has no part";
     });
 }
 
