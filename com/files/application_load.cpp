@@ -93,7 +93,7 @@ static bool isUnit(int number) { return number >= 1 && number <= 999; }
 struct OwnFile {
     const char* title;
     std::string_view archive, unpacked;  // in the unit's directory
-    bool isOptional;                     // an application may have been stored without it
+    bool isOptional;                     // an application may have been stored without it, or it is damaged there
 };
 static constexpr OwnFile SETTINGS{"appli_cp.ini", "appli_cp_ini", "appli_cp.ini", false},
     STATE{"state_cp.bin", "state_cp_bin", "state\\state_cp.bin", true};
@@ -115,13 +115,12 @@ bool CAppLoad::load()
     if (!isGood && isKeeperGone())
         return false;  // the panel's keys wait for the end
     isGood = fetchFile(STATE, fetched) && isGood && copyFilesOfObjects(fetched);
-    for (auto& [file, object] : fetched) {
+    for (auto& [file, object, isOptional] : fetched) {
         if (!isGood)
             io::ioctl(file, FIODISCARD);
         const bool isTakenOver = file.close() == OK && isGood;
-        if (object == nullptr)
-            isGood = isTakenOver;
-        else if (isTakenOver)
+        isGood &= isTakenOver || isOptional;
+        if (isTakenOver && object != nullptr)
             object->ApplicationFilesLoaded();
     }
     return isGood;
@@ -167,7 +166,7 @@ bool CAppLoad::fetchFile(const OwnFile& own, std::vector<Fetched>& fetched)
     };
     const bool hasCome = copyFile(own, remote, get);
     if (hasCome)
-        fetched.push_back({std::move(file)});
+        fetched.push_back({std::move(file), nullptr, own.isOptional});
     else
         io::ioctl(file, FIODISCARD);
     return hasCome || own.isOptional;

@@ -46,6 +46,7 @@ private:
     struct Fetched {
         io::Descriptor file;             // has the contents, and hands them over when it is closed
         CVideoObject* object = nullptr;  // that is told so
+        bool isOptional = true;          // the panel takes the rest over without it
     };
     bool store();
     bool load();

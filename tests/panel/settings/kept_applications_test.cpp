@@ -13,6 +13,7 @@
 #include "com/settings/application_settings.h"
 #include "com/system/system.h"
 #include "panel/settings/application_store.h"
+#include "panel/state/assignment.h"
 #include "platform/io/file_set.h"
 #include "platform/io/listing.h"
 #include "platform/kernel/job.h"
@@ -540,6 +541,34 @@ TEST_F(KeptApplications, HoldNothingOfOthersThatHaveTheirName)
                 EXPECT_TRUE(part == files.end() || *part->second == "its keys") << what;
                 ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
             }
+    });
+}
+
+// One of its files is damaged on the stick.
+TEST_F(KeptApplications, BringAPanelKeysAndMacrosOrNeither)
+{
+    live([&](peer::Mainframe&) {
+        constexpr const char* MACRO = "/appdisk/upk/a.upk";
+        u8& key = CAssign::GetInstance()->record(State::application)[CAssign::placeOf(1)];
+        std::string macro;
+        const auto change = [&](const char* mark) {
+            key = static_cast<u8>(*mark);
+            io::writeWhole(MACRO, mark);
+        };
+        plug({});
+        change("1");
+        ASSERT_EQ(carryOut(Store::StoreApplication), STORED);
+        const Files whole = disk->files();
+        for (const std::string damaged : {"appli_cp.ini", "state/state_cp.bin"}) {
+            Files files = whole;
+            files["appli/show/cp1/" + damaged] = std::make_shared<const std::string>("");
+            plug(files);
+            change("2");
+            const char expected = carryOut(Store::LoadApplication) == LOADED ? '1' : '2';
+            ASSERT_TRUE(waitFor(MINUTE, [] { return operationPhase == OP_NORMAL; }));
+            io::readWhole(MACRO, macro);
+            EXPECT_EQ(std::string({static_cast<char>(key), macro[0]}), std::string(2, expected)) << damaged;
+        }
     });
 }
 
