@@ -2,6 +2,7 @@
 // call and nothing is kept, so what the server changes is seen at once.
 #include "platform/net/transfer.h"
 
+#include "platform/io/file_set.h"
 #include "platform/kernel/kernel.h"
 #include "platform/net/lan.h"
 #include "platform/net/net.h"
@@ -286,7 +287,7 @@ public:
         if (errno != EEXIST || io::sameName(from, to) || !remote->find(from))
             return -1;
         // A name of its own, since another panel may be at it, too. If it stays, it is a forgotten draft.
-        const std::string aside = to + ".~" + std::to_string(ticksUp()) + ".~new";
+        const std::string aside = io::draftOf(to + ".~" + std::to_string(ticksUp()));
         move(to, aside);
         const bool isThere = move(from, to) == 0 || (!remote->find(from) && errno == ENOENT);
         isThere ? unlink(aside) : move(aside, to);
