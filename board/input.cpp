@@ -146,6 +146,7 @@ public:
 
     std::optional<std::string> next() override
     {
+        io::consoleAwait();  // until then the terminal edits lines by itself, and ends them with \n
         const std::unique_ptr<char, decltype(&std::free)> line(readline("-> "), std::free);
         if (!line)
             return std::nullopt;

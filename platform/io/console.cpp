@@ -316,6 +316,12 @@ void consoleStart(Typing typing)
     }).detach();
 }
 
+void consoleAwait()
+{
+    while (readingTask() != taskIdSelf())
+        taskDelay(1);
+}
+
 void consoleFlush()
 {
     console().output.flush();

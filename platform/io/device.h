@@ -146,6 +146,8 @@ void consoleFeed(std::string_view typed);
 // follows after a reset finds the rest.
 enum class Typing { ahead, byLine };
 void consoleStart(Typing typing);
+// Returns when no other task has the input.
+void consoleAwait();
 // From now on only what this task prints goes to the process's output, and what the others tell to its error output.
 // With 0 the output is nobody's.
 void consoleAnswers(int task);

@@ -386,3 +386,17 @@ TEST_F(ProgramTest, TerminalCompletesAndRemembers)
     board.until("unknown command");
     EXPECT_EQ(board.end(), 0) << "a slip of the fingers is no failure";
 }
+
+// A task that reads lines gets them whole when Enter ends them, and the prompt comes back when it has done.
+TEST_F(ProgramTest, TerminalServesWhoHasTakenTheInput)
+{
+    Program board(folder, {"--modules", "rsenv", "--no-peer", "--service", ownService()}, Program::Console::terminal);
+    board.until("-> ");
+    board.type("StartConsoleMta\r");
+    board.until("what do you want to do?");
+    board.type("Q\r");
+    board.until("Quitting");
+    board.until("-> ");
+    board.type("exit\r");
+    EXPECT_EQ(board.end(), 0);
+}
