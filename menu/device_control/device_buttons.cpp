@@ -284,10 +284,8 @@ public:
             return;
         case ADDRESS:
             master()->SendIPAddress(slot, text);
-            if (!(statusOf(slot) & APPLICATION_RUNS))
-                return;
-            eventManager->SetCause(Cause::ITSELF);  // he reaches for the page below
-            if (ask(slot, "IP address has been changed; to ensure\nproper operation, the device should be reset.\n"
+            if (statusOf(slot) & APPLICATION_RUNS &&
+                ask(slot, "IP address has been changed; to ensure\nproper operation, the device should be reset.\n"
                           "Do you want to reset the device now?") == Answer::YES)
                 DevicePage::SaveReset(slot, DevicePage::RESET);
             return;
@@ -382,7 +380,6 @@ public:
         if (!row->cleared)
             return;
         taskDelay(sysClkRateGet());  // the device begins within a second, and the operator may have gone on
-        eventManager->SetCause(Cause::ITSELF);
         if (ask(slot, std::string("After clearing the ") + row->cleared +
                           ",\na reset is required.\nDo you want to reset the device now?") == Answer::YES)
             DevicePage::SaveReset(slot, DevicePage::RESET);

@@ -1,10 +1,12 @@
 #include "menu/device_control/questions.h"
 
 #include "menu/device_control/devices.h"
+#include "platform/toolkit/application.h"
 
 static ZafEventType answerAbout(int slot, CYMDialog::EDlgType type, const std::string& text)
 {
     const DeviceId device = idOf(slot);
+    ZafWindowObject::eventManager->SetCause(Cause::ITSELF);  // a finger that touches twice hasn't read it
     const ZafEventType answer = CYMDialog(type, text.c_str()).Control();
     return idOf(slot) == device ? answer : ZafEventType{S_DLG_CANCEL};
 }

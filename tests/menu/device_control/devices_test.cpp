@@ -177,6 +177,25 @@ TEST(DeviceControl, NoQuestionIsAnsweredUnread)
     });
 }
 
+// The question's OK lies where the choice was.
+TEST(DeviceControl, ASecondTouchOfAChoiceAnswersNoQuestion)
+{
+    onMenu([](ZafApplication& application) {
+        Panel panel;
+        DeviceControl menu(application);
+        menu.tap(490, 430);               // Reset Device
+        DeviceControl::answer(375, 265);  // Cancel, when he has read it
+        taskSpawn(
+            "tHasty", 2, 0, 20000, +[] {
+                while (!ZafWindowObject::windowManager->ModalDialog())
+                    taskDelay(1);
+                screen::tap(275, 265);
+            });
+        menu.tap(275, 265);  // Clear AppState
+        EXPECT_EQ(menu.master.take(), "");
+    });
+}
+
 // Who starts an installation does other things meanwhile.
 TEST(DeviceControl, AnInstallationOutlivesThePage)
 {
