@@ -377,7 +377,7 @@ TEST_F(SessionTest, MonitorDisplaysFollowTheProgramme)
             const auto& text = displays.contentOf(display).text;
             return std::string(text.data(), text.size());
         };
-        const auto assign = [](u8 display, u16 code) {
+        const auto assign = [&](u8 display, u16 code) {
             send(DISPLAYS, CUmd::Assign, SET, {display, static_cast<u8>(code), static_cast<u8>(code >> 8)});
         };
         send(INPUT_5, CVideoInput::EnvLongVideoIdent, AC_ANSWER, {4, 'C', 'A', 'M', '5'});

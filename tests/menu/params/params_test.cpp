@@ -258,7 +258,7 @@ TEST(Params, RegistersHaveNames)
         TRegisterListEntry& entry = registersOf(MASTER)[5];
         std::memcpy(entry.normName, "OPEN", 5);
         std::memcpy(entry.shortName, "OPN", 4);
-        const auto textOf = [](int number) {
+        const auto textOf = [&](int number) {
             Choices registers = GetRegisterList(MASTER);
             const CYMPopupElement& element = registers.Elements()[number];
             return element.text ? std::string(element.text) + "/" + element.shortText : "end";

@@ -387,7 +387,7 @@ TEST_F(RunningPanel, SeesRecallsLeaveAloneWhatTheyShall)
         using M = CMemo;
         constexpr u8 STORED = 3, FILL = 4, NOW = 7, ALL = 0xFF;
         constexpr TCmdDestObj MASTER{CD_MASTER_MEMORY, 0}, AUX_BUS{CD_AUX_BUS, 2}, OTHER_CROSSBAR{CD_ME2, 1};
-        const auto select = [](u8 program, u8 fill) {
+        const auto select = [&](u8 program, u8 fill) {
             say({CROSSBAR, CCrossbar::SetProgram, SET, {program, 0, 0, 0}});
             say({KEYER, CKey::FillSource, SET, {fill, 0, 0, 0}});
             say({AUX_BUS, CAuxCrosspoint::SetAux, SET, {program, 0, 0, 0}});
@@ -455,8 +455,8 @@ TEST_F(RunningPanel, SeesRecallsEndWhatWasUnderWay)
         constexpr TCmdDestObj MEMORY{CD_ME1, CMemo::INSTANCE};
         constexpr u8 AT_REST = 4, MOVING = 5;
         constexpr int LONGER_THAN_IT = 1000;
-        const auto store = [](u8 number) { say({MEMORY, CMemo::StoreSnapshot, EVENT, {number, 0xFE, 0xFF, 0}}); };
-        const auto recall = [](u8 number) { say({MEMORY, CMemo::RecallSnapshot, EVENT, {number, 0xFE, 0xFF}}); };
+        const auto store = [&](u8 number) { say({MEMORY, CMemo::StoreSnapshot, EVENT, {number, 0xFE, 0xFF, 0}}); };
+        const auto recall = [&](u8 number) { say({MEMORY, CMemo::RecallSnapshot, EVENT, {number, 0xFE, 0xFF}}); };
         say({CROSSBAR, CCrossbar::SetPreset, SET, {7, 0, 0, 0}});
         store(AT_REST);
         say({TRANSITION, T::StartAuto, EVENT, {0}});
@@ -600,7 +600,7 @@ TEST_F(RunningPanel, SeesMemoriesRun)
         constexpr int LONGEST = 400;
         const auto program = [] { return shown(CROSSBAR, CCrossbar::SetProgram); };
         const auto select = [](u8 source) { say({CROSSBAR, CCrossbar::SetProgram, SET, {source, 0, 0, 0}}); };
-        const auto preselect = [](u8 number) { say({MEMORY, M::Select, SET, {M::PRESET, number}}); };
+        const auto preselect = [&](u8 number) { say({MEMORY, M::Select, SET, {M::PRESET, number}}); };
         for (const u8 number : {SNAPSHOT_5, SNAPSHOT_6}) {
             select(number);
             say({MEMORY, M::StoreSnapshot, EVENT, {number, 0xFE, 0xFF, 0}});
@@ -648,7 +648,7 @@ TEST_F(RunningPanel, SeesMemoriesRun)
             say({MEMORY, M::SequenceObject, SET, {data.written().begin(), data.written().end()}});
         }
         say({MEMORY, M::Operation, SET, {M::STOP}});
-        const auto stands = [] { return shown(MEMORY, M::Operation) == M::STOP; };
+        const auto stands = [&] { return shown(MEMORY, M::Operation) == M::STOP; };
         const auto runTo = [&](const char* how, u8 source) {
             select(0);
             say({MEMORY, M::Operation, EVENT, {M::CUT}});
@@ -706,7 +706,7 @@ TEST_F(RunningPanel, SeesChannelsLeaveTheirLoop)
         constexpr TCmdDestObj CHANNEL{CD_RECORDER, C::FIRST_INSTANCE};
         constexpr u8 SIMPLE_LOOP = 2, ANYWHERE = 1, OPENER = 1, BUMPER = 2;
         constexpr int A_ROUND = 2 * 75 * 8;  // of the short clip, in ticks
-        const auto motion = [] { return shown(CHANNEL, CVqVtrDev::TapeMotion); };
+        const auto motion = [&] { return shown(CHANNEL, CVqVtrDev::TapeMotion); };
         const Asked all[] = {
             {CHANNEL, C::LoadClip, SET, {BUMPER, 0}, CHANNEL, C::LoadClip, BUMPER},
             {CHANNEL, C::PlayMode, SET, {SIMPLE_LOOP}, CHANNEL, C::PlayMode, SIMPLE_LOOP},
@@ -923,7 +923,7 @@ TEST_F(RunningPanel, FindsTheRegistersOfALoadedApplication)
     live([&](peer::Mainframe& mainframe) {
         constexpr TCmdDestObj MEMORY{CD_ME1, CMemo::INSTANCE}, EFFECTS{CD_ME1, CTEMaster::INSTANCE};
         constexpr u8 REGISTER = 5, OTHER = 6;
-        const auto typeOf = [](u8 number) { return registersOf(MEMORY)[number].registerType; };
+        const auto typeOf = [&](u8 number) { return registersOf(MEMORY)[number].registerType; };
         ask({CROSSBAR, CCrossbar::SetPreset, SET, {7}, CROSSBAR, CCrossbar::SetPreset, 7});
         const auto say = [](TCmdDestObj object, u8 kw, u8 number) { ::say({object, kw, EVENT, {number}}); };
         say(MEMORY, CMemo::StoreSnapshot, REGISTER);

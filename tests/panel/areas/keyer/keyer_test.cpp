@@ -270,7 +270,7 @@ TEST_F(KeyersOnTwoLevels, LeaveThePreviewWhoeverTurnsTheSection)
         environment.dskDelegation[1] = ITS_CHOICE;
         panelState().personal->satPanelToCPDelegationEnabled = 0;
         const auto turnByInstaller = [&] { environment.enableDskDelegation = 0; };
-        const auto turnBySatellite = [] {
+        const auto turnBySatellite = [&] {
             const TDelegation there = OF_ME_1;
             for (const bool isPressed : {true, false})
                 panelRouter().EvaluateButton(SECOND_LEVEL, isPressed, &there);
