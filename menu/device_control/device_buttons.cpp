@@ -171,6 +171,7 @@ private:
         const int count = static_cast<int>(versions.size());
         const int columns = std::min(count, 4), rows = (count - 1) / 4 + 2, margin = columns <= 2 ? 80 : 25;
         const int width = std::max(columns, 3) * 110 + 30, height = rows * 80 + 80;
+        eventManager->SetCause(Cause::ITSELF);  // a finger that touches twice hasn't chosen one
         CYMDialogBase dialog(320 - width / 2, 240 - height / 2, width, height,
                              "Please select the version to install\nfrom the list of available versions");
         const auto add = [&](int x, int y, const std::string& text, ZafEventType answer) {

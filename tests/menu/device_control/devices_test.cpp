@@ -177,22 +177,29 @@ TEST(DeviceControl, NoQuestionIsAnsweredUnread)
     });
 }
 
-// The question's OK lies where the choice was.
+// The question's OK, or a version to install, lies where the choice was.
 TEST(DeviceControl, ASecondTouchOfAChoiceAnswersNoQuestion)
 {
     onMenu([](ZafApplication& application) {
         Panel panel;
         DeviceControl menu(application);
-        menu.tap(490, 430);               // Reset Device
-        DeviceControl::answer(375, 265);  // Cancel, when he has read it
-        taskSpawn(
-            "tHasty", 2, 0, 20000, +[] {
-                while (!ZafWindowObject::windowManager->ModalDialog())
-                    taskDelay(1);
-                screen::tap(275, 265);
-            });
-        menu.tap(275, 265);  // Clear AppState
-        EXPECT_EQ(menu.master.take(), "");
+        menu.master.versions = {693, 694};
+        for (const auto& [button, x, y] : {std::tuple{490, 275, 265},     // Reset Device, Clear AppState
+                                           std::tuple{290, 274, 250}}) {  // Softw. Update, Install Part. 2
+            menu.tap(button, 430);
+            taskSpawn(
+                "tHasty", 2, 0, 20000,
+                +[](int sameX, int sameY) {
+                    while (!ZafWindowObject::windowManager->ModalDialog())
+                        taskDelay(1);
+                    screen::tap(sameX, sameY);
+                    taskDelay(20);
+                    ZafWindowObject::eventManager->Put(ZafEventStruct(S_DLG_CANCEL));
+                },
+                x, y);
+            menu.tap(x, y);
+            EXPECT_EQ(menu.master.take(), "");
+        }
     });
 }
 
