@@ -148,7 +148,6 @@ private:
 
     static void Install(int slot, u8 partition)
     {
-        const DeviceId device = idOf(slot);
         std::array<u16, 16> versions{};
         int count = static_cast<int>(versions.size());
         if (!master()->GetAllVersionsForUpdate(slot, versions.data(), &count) || count <= 0)
@@ -160,18 +159,17 @@ private:
             std::snprintf(text, sizeof text, "Do you really want to\ninstall software version %d?", newest);
             if (confirm(slot, text))
                 Start(slot, 0, partition);  // the newest one
-        } else if (const int chosen = ChooseVersion(found, newest); chosen >= 0 && idOf(slot) == device) {
+        } else if (const int chosen = ChooseVersion(slot, found, newest); chosen >= 0) {
             Start(slot, found[static_cast<std::size_t>(chosen)], partition);
         }
     }
 
     // Answers the place in the list, -1 when cancelled.
-    static int ChooseVersion(std::span<const u16> versions, int newest)
+    static int ChooseVersion(int slot, std::span<const u16> versions, int newest)
     {
         const int count = static_cast<int>(versions.size());
         const int columns = std::min(count, 4), rows = (count - 1) / 4 + 2, margin = columns <= 2 ? 80 : 25;
         const int width = std::max(columns, 3) * 110 + 30, height = rows * 80 + 80;
-        eventManager->SetCause(Cause::ITSELF);  // a finger that touches twice hasn't chosen one
         CYMDialogBase dialog(320 - width / 2, 240 - height / 2, width, height,
                              "Please select the version to install\nfrom the list of available versions");
         const auto add = [&](int x, int y, const std::string& text, ZafEventType answer) {
@@ -184,7 +182,7 @@ private:
                 S_DIALOG_USER + place);
         }
         add(margin + columns * 110 - 110, rows * 80, "Cancel", S_DLG_CANCEL);
-        const ZafEventType answer = dialog.Control() - S_DIALOG_USER;
+        const ZafEventType answer = answerAbout(slot, dialog) - S_DIALOG_USER;
         return answer >= 0 && answer < count ? static_cast<int>(answer) : -1;
     }
 

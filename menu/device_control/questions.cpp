@@ -3,12 +3,18 @@
 #include "menu/device_control/devices.h"
 #include "platform/toolkit/application.h"
 
-static ZafEventType answerAbout(int slot, CYMDialog::EDlgType type, const std::string& text)
+ZafEventType answerAbout(int slot, CYMDialogBase& dialog)
 {
     const DeviceId device = idOf(slot);
     ZafWindowObject::eventManager->SetCause(Cause::ITSELF);  // a finger that touches twice hasn't read it
-    const ZafEventType answer = CYMDialog(type, text.c_str()).Control();
+    const ZafEventType answer = dialog.Control();
     return idOf(slot) == device ? answer : ZafEventType{S_DLG_CANCEL};
+}
+
+static ZafEventType answerAbout(int slot, CYMDialog::EDlgType type, const std::string& text)
+{
+    CYMDialog dialog(type, text.c_str());
+    return answerAbout(slot, dialog);
 }
 
 Answer ask(int slot, const std::string& text)

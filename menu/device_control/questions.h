@@ -10,3 +10,5 @@ Answer ask(int slot, const std::string& text);
 bool confirm(int slot, const std::string& text);
 // Nothing but OK.
 bool acknowledge(int slot, const std::string& text);
+// Any other choice; S_DLG_CANCEL when no answer counts.
+ZafEventType answerAbout(int slot, CYMDialogBase& dialog);
