@@ -65,7 +65,6 @@ void ConsoleMta::Run()
         if (!command.empty())
             HandleInputFromUser(command);
     }
-    io::taskStdSet(0, -1);
 }
 
 void ConsoleMta::HandleInputFromUser(std::string command)
@@ -126,6 +125,7 @@ void ConsoleMtaMain(SEM_ID hasInput)
     agent.Init();
     agent.Run();
     io::printf("The Console Mta application is going away. Aghhhhh!\n");
+    io::taskStdSet(0, -1);
 }
 
 int StartConsoleMta()

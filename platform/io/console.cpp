@@ -80,7 +80,7 @@ private:
 struct Console {
     Terminal output{1}, errors{2};
     std::function<void(std::string_view)> watcher;
-    int answering = ERROR;  // the only task that the output belongs to; ERROR: it belongs to all
+    int answering = ERROR;  // the task that answers what is typed; ERROR: the output belongs to all
     std::string typed;
     bool attached = false;  // somebody types, or has typed and not yet ended the input
     Typing typing = Typing::ahead;
@@ -155,7 +155,8 @@ public:
 
     int write(const void* from, int count) override
     {
-        const bool isAnswer = console().answering == ERROR || console().answering == taskIdSelf();
+        const int answering = console().answering;
+        const bool isAnswer = answering == ERROR || answering == taskIdSelf() || (answering != 0 && taskStdGet(0) == 0);
         return print(isAnswer ? console().output : console().errors, from, count);
     }
 

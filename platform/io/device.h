@@ -148,8 +148,8 @@ enum class Typing { ahead, byLine };
 void consoleStart(Typing typing);
 // Returns when no other task has the input.
 void consoleAwait();
-// From now on only what this task prints goes to the process's output, and what the others tell to its error output.
-// With 0 the output is nobody's.
+// From now on only this task prints to the process's output, and another one while it has taken the console's input.
+// What all others tell goes to the error output. With 0 the output is nobody's.
 void consoleAnswers(int task);
 // Before the process ends: hands over what its output has not taken yet, as long as somebody takes it.
 void consoleFlush();

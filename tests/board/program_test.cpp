@@ -42,6 +42,14 @@ protected:
     }
     ~ProgramTest() override { fs::remove_all(folder); }
 
+    // For a shell of the machine, which decides where input and output lead.
+    std::string commandLine(const std::string& modules) const
+    {
+        const std::string program = (fs::read_symlink("/proc/self/exe").parent_path() / "board").string();
+        return "'" + program + "' --modules " + modules + " --no-peer --service " + ownService() + " --folder '" +
+               folder.string() + "'";
+    }
+
     fs::path folder;
 };
 
@@ -248,14 +256,22 @@ TEST_F(ProgramTest, SignalsEndItCleanly)
 
 TEST_F(ProgramTest, AClosedOutputLeavesKeptMemoryAlone)
 {
-    const std::string program = (fs::read_symlink("/proc/self/exe").parent_path() / "board").string();
-    const std::string line = "echo sysModel | '" + program + "' --modules none --no-peer --service " + ownService() +
-                             " --folder '" + folder.string() + "' >&- 2>&-";
-    EXPECT_EQ(std::system(line.c_str()), 0);
+    EXPECT_EQ(std::system(("echo sysModel | " + commandLine("none") + " >&- 2>&-").c_str()), 0);
     std::ostringstream kept;
     kept << std::ifstream(folder / "kept.bin").rdbuf();
     EXPECT_GT(kept.str().size(), 0u);
     EXPECT_EQ(kept.str().find("panel board"), std::string::npos);
+}
+
+TEST_F(ProgramTest, WhoHasTakenTheInputAnswersOnTheOutput)
+{
+    const fs::path output = folder / "output.txt";
+    const std::string typed = "printf 'StartConsoleMta\\nQ\\nsysModel\\n' | ";
+    EXPECT_EQ(std::system((typed + commandLine("rsenv") + " 2>/dev/null >'" + output.string() + "'").c_str()), 0);
+    std::ostringstream said;
+    said << std::ifstream(output).rdbuf();
+    EXPECT_TRUE(said.str().ends_with("\nQuittingThe Console Mta application is going away. Aghhhhh!\npanel board\n"))
+        << said.str();
 }
 
 TEST_F(ProgramTest, PicturesThatWereCutAreReplaced)
